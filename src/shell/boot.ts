@@ -6,12 +6,12 @@ import type { Editor } from './editor.ts';
 import { functionsOf } from './entryPoints/allFunctions.ts';
 import { bindEntryPoints } from './entryPoints/bind.ts';
 import { ErrorHook } from './errorHook.ts';
-import { frontEnd } from './frontEnd.ts';
 import { HostNotifier, hostScope } from './hostNotifier.ts';
 import { orvella } from './hostPage.ts';
+import { ui } from './ui.ts';
 
 /**
- * The order matters: the page calls the entry points as soon as it is created, and `frontEnd.start` needs the kind of user,
+ * The order matters: the page calls the entry points as soon as it is created, and `ui.start` needs the kind of user,
  * which `beginFromQuery` reads from the address.
  */
 export function boot(): Editor {
@@ -27,10 +27,10 @@ export function boot(): Editor {
     commands: () => interaction().machine.commands,
   });
 
-  if (!settings.isInWebView) frontEnd.onProgressStarting('preparing', false);
-  frontEnd.create();
+  if (!settings.isInWebView) ui.onProgressStarting('preparing', false);
+  ui.create();
   ports.frames.start();
-  if (settings.isInWebView) frontEnd.onProgressFinishing('preparing', false);
+  if (settings.isInWebView) ui.onProgressFinishing('preparing', false);
   const begun = settings.startFromQuery ? webMaps.beginFromQuery() : Promise.resolve();
   const loadFormats = () => formats.load().catch(console.error);
   const tellReady = () => host.send('onProgramReady');
@@ -40,7 +40,7 @@ export function boot(): Editor {
     tellReady();
     void begun.then(whenIdle).then(loadFormats);
   }
-  frontEnd.start();
+  ui.start();
   // Toolbars that the page shows only now may cover the middle of a map that is open already.
   if (controller.activeMap) view.viewportOf(controller.activeMap).keepMiddle();
   services.manipulator.start();

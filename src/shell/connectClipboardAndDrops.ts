@@ -11,7 +11,7 @@ import { withProgress } from './withProgress.ts';
 
 /** Lets people copy from the open map, and paste and drop things there. Functions that a host has set for this are kept. */
 export function connectClipboardAndDrops(
-  { controller, frontEnd, handover, interaction, services, settings, view }: Editor,
+  { controller, ui, handover, interaction, services, settings, view }: Editor,
   uploads: PictureUploads,
   ofHost: Partial<PageServices>,
 ): void {
@@ -29,8 +29,8 @@ export function connectClipboardAndDrops(
       return isByMenu || (machine?.isInState('MultiSelectionState') ?? false);
     },
     showingNew: (paste) => interaction().machine.showingNew(paste),
-    withProgress: (paste) => void withProgress(frontEnd, 'pasting', paste),
-    tell: (words) => void frontEnd.onBackendEvent('onStepNews', words),
+    withProgress: (paste) => void withProgress(ui, 'pasting', paste),
+    tell: (words) => void ui.onBackendEvent('onStepNews', words),
   });
   Object.assign(services.manipulator, clipboard, ofHost.manipulator);
   const drops = dropHandlers({
@@ -48,8 +48,8 @@ export function connectClipboardAndDrops(
     uploads,
     // While the user is typing on the map, the view must not move.
     showingNew: (add) => (handover.isTyping ? add() : interaction().machine.showingNew(add)),
-    endProgress: () => frontEnd.onProgressFinishing('uploading', false),
-    tell: (message) => frontEnd.showConstraintWarning({ message }),
+    endProgress: () => ui.onProgressFinishing('uploading', false),
+    tell: (message) => ui.showConstraintWarning({ message }),
   });
   Object.assign(services.research, drops, ofHost.research);
 }

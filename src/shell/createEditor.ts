@@ -11,7 +11,6 @@ import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { FileFormats } from './fileFormats.ts';
-import { frontEnd } from './frontEnd.ts';
 import type { HostNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
 import { lateParts, lazyUploads } from './lazy.ts';
@@ -35,6 +34,7 @@ import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
 import { showMap } from './showMap.ts';
 import { Speaker } from './spoken/speaker.ts';
+import { ui } from './ui.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -58,7 +58,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     interactionIfCreated: () => interactionIfCreated,
   });
   // Passed to most parts. The types of their parameters tell what each of them uses.
-  const common = { settings, host, frontEnd, identity, service, activitySignal, activeMap, view, ports };
+  const common = { settings, host, ui, identity, service, activitySignal, activeMap, view, ports };
   // Created with the first map, since the way in which that is opened decides whether it may be edited.
   const interaction = () => {
     interactionIfCreated ??= createInteraction({ ...common, hooks: pageGlobals, webCloud, space, mapSaver });
@@ -67,7 +67,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
 
   const ofHost = { ...pageGlobals.core };
   const quit = () => interaction().machine.quit();
-  const drags = { searchEngineHost: settings.searchEngineHost, frontEnd, quit };
+  const drags = { searchEngineHost: settings.searchEngineHost, ui, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(pageGlobals.core ?? {}, createPageServices(settings, drags, ofHost));
   pageGlobals.core = services;
@@ -92,7 +92,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
   });
   const png = new PngExporter(host);
-  const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
+  const speaker = new Speaker((text) => void ui.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -104,7 +104,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);
-  const answers = new Answers(navigator, frontEnd);
+  const answers = new Answers(navigator, ui);
   const handover = createHandover({ ...common, interaction });
   const formats = new FileFormats(ports.library);
   const forMaps = {

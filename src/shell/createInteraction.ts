@@ -34,7 +34,7 @@ interface InteractionParts {
   readonly settings: Settings;
   readonly activitySignal: ChangeSignal;
   readonly view: MindMapView;
-  readonly frontEnd: UiHooks;
+  readonly ui: UiHooks;
   readonly host: HostNotifier;
   readonly hooks: HoverHooks;
   readonly webCloud: StateMachineParts['webCloud'];
@@ -45,13 +45,13 @@ interface InteractionParts {
 const NO_TOUR = 'The guided tour could not be loaded.';
 
 export function createInteraction(parts: InteractionParts): Interaction {
-  const { settings, activitySignal, view, frontEnd, host, hooks, webCloud, space, mapSaver } = parts;
+  const { settings, activitySignal, view, ui, host, hooks, webCloud, space, mapSaver } = parts;
   const keys = new Keys();
   // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,
-    ui: frontEnd,
+    ui,
     wantsLessMotion,
   });
   const machine = new StateMachine({
@@ -60,7 +60,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
     replays,
     settings,
     activitySignal,
-    ui: frontEnd,
+    ui,
     host: {
       openLink: (address) => host.openLink(address),
       onTapOnMap: () => host.send('onTapOnMap'),
@@ -86,7 +86,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
     keys,
     hooks,
     ratio: () => view.ratio,
-    ui: frontEnd,
+    ui,
   });
   input.watch(view.canvas);
   let tour: QuickTour | undefined;
@@ -98,7 +98,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
         import('../interaction/tour/quickTour.ts'),
         import('../view2d/tour/tourVeil.ts'),
         import('./tourUi.ts'),
-        frontEnd.loadTour(),
+        ui.loadTour(),
       ]);
       if (!tour) {
         const veil = new TourVeil(tourCanvas);
@@ -106,7 +106,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
         tour = new QuickTour({
           machine,
           veil,
-          ui: tourUi(frontEnd, settings),
+          ui: tourUi(ui, settings),
           memory: tourMemory,
           prepareQuickTour: () => view.prepareQuickTour(veil),
         });
@@ -114,7 +114,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
       tour.beginIfWanted();
     } catch (error) {
       console.error(error);
-      frontEnd.showConstraintWarning({ message: [NO_TOUR] });
+      ui.showConstraintWarning({ message: [NO_TOUR] });
     }
   };
   const endTour = () => tour?.toggle(false);

@@ -14,10 +14,10 @@ import { MindMapView } from '../view2d/mapView.ts';
 import type { EditorParts } from './createEditor.ts';
 import type { Interaction } from './createInteraction.ts';
 import { eventsToUi } from './eventsToUi.ts';
-import { frontEnd } from './frontEnd.ts';
 import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { noteWords, slideWords } from './spoken/changeWords.ts';
+import { ui } from './ui.ts';
 
 interface CreateMapViewParts extends EditorParts {
   readonly identity: MapIdentity;
@@ -53,8 +53,8 @@ export function createMapView({
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     ui: {
       resized() {
-        if (!interactionIfCreated()?.machine.isGuided) frontEnd.closeAllPanelsColorpickers(false);
-        frontEnd.onBackendEvent('onResize', null);
+        if (!interactionIfCreated()?.machine.isGuided) ui.closeAllPanelsColorpickers(false);
+        ui.onBackendEvent('onResize', null);
       },
       freeArea,
     },
@@ -79,8 +79,8 @@ export function createMapView({
     const needsRefresh = isPanelOutdated;
     toldUndoState = undoState;
     isPanelOutdated = false;
-    if (isNewStep) frontEnd.onBackendEvent('onChangedHistory', undoState);
-    else if (needsRefresh) frontEnd.onBackendEvent('doRefresh', null);
+    if (isNewStep) ui.onBackendEvent('onChangedHistory', undoState);
+    else if (needsRefresh) ui.onBackendEvent('doRefresh', null);
   };
   const bringPictures = async () => {
     const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
@@ -104,7 +104,7 @@ export function createMapView({
     },
     frames,
     measurer: new TextMeasurer(),
-    ui: eventsToUi({ settings, host, frontEnd, activeMap }),
+    ui: eventsToUi({ settings, host, ui, activeMap }),
     pictures,
     library: new GlobalLibrary(libraries, settings, bringPictures),
     styles: new GlobalStyleLibrary(libraries.ovglobal_StyleLibrary ?? {}, settings, libraries.themePictures),
@@ -114,7 +114,7 @@ export function createMapView({
       map.journal.onChange((changes) => {
         if (changes.cause === 'sync') isPanelOutdated = true;
         const words = slideWords(changes, map) || noteWords(changes);
-        if (words) frontEnd.onBackendEvent('onStepNews', words);
+        if (words) ui.onBackendEvent('onStepNews', words);
       });
       const viewport = view.viewportOf(map);
       map.pictureListeners.add(() => {

@@ -4,8 +4,8 @@ import { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Interaction } from './createInteraction.ts';
 import type { ErrorHook } from './errorHook.ts';
-import { frontEnd } from './frontEnd.ts';
 import { orvella } from './hostPage.ts';
+import { ui } from './ui.ts';
 
 interface CreateSpaceParts {
   readonly settings: Settings;
@@ -44,7 +44,7 @@ export function createSpace({
       return shared.dimension3;
     },
     watch: (surface) => interaction().input.watch(surface),
-    ui: frontEnd,
+    ui,
     report: (error) => errors.report(error),
   });
 }

@@ -5,8 +5,8 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Interaction } from './createInteraction.ts';
 import { createWebCloud } from './createWebCloud.ts';
-import { frontEnd } from './frontEnd.ts';
 import { ServiceClient } from './maps/service/client.ts';
+import { ui } from './ui.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -22,7 +22,7 @@ test('a program that looks topics up is called back when the new ones are placed
     view: {
       viewportOf: () => ({ center: {}, centerMapAt: (_: unknown, then: () => void) => then() }),
     } as unknown as MindMapView,
-    frontEnd,
+    ui,
     activeMap: () => map,
     interaction: () => ({ machine: { block() {}, unblock() {} } }) as unknown as Interaction,
     activitySignal: new ChangeSignal(),

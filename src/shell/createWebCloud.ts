@@ -14,7 +14,7 @@ interface CloudParts extends Pick<WebCloudParts, 'activeMap'> {
   readonly identity: Pick<MapIdentity, 'isStored' | 'mapKey'>;
   readonly service: ServiceClient;
   readonly view: MindMapView;
-  readonly frontEnd: UiHooks;
+  readonly ui: UiHooks;
   interaction(): Interaction;
   /** Told when the user may have begun or ended something on the map. */
   readonly activitySignal: ChangeSignal;
@@ -36,7 +36,7 @@ export function createWebCloud({
   identity,
   service,
   view,
-  frontEnd,
+  ui,
   activeMap,
   interaction,
   activitySignal,
@@ -55,8 +55,8 @@ export function createWebCloud({
       mapKey: identity.isStored ? identity.mapKey : '',
       anonymous: settings.isAnonymousUser,
     }),
-    beginProgress: (kind) => frontEnd.onProgressStarting(kind, true),
-    endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
+    beginProgress: (kind) => ui.onProgressStarting(kind, true),
+    endProgress: (kind) => ui.onProgressFinishing(kind, true),
     block: () => interaction().machine.block(),
     unblock: () => interaction().machine.unblock(),
     centerView(map, center) {
@@ -69,7 +69,7 @@ export function createWebCloud({
         await activitySignal.waitUntil(isFree);
       }
     },
-    tell: (message) => frontEnd.showConstraintWarning({ message }),
+    tell: (message) => ui.showConstraintWarning({ message }),
   };
 
   let cloud: Promise<WebCloud> | undefined;

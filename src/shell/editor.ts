@@ -25,7 +25,7 @@ import type { PngExporter } from './pngExporter.ts';
 export interface Editor {
   readonly settings: Settings;
   readonly host: HostNotifier;
-  readonly frontEnd: UiHooks;
+  readonly ui: UiHooks;
   readonly ports: MapPorts;
   readonly pictures: PictureStore;
   readonly view: MindMapView;

@@ -9,7 +9,7 @@ import { selectionStates } from './records/selectionState.ts';
 interface Listeners {
   readonly settings: Pick<Settings, 'iOS'>;
   readonly host: Pick<HostNotifier, 'send'>;
-  readonly frontEnd: Pick<UiHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'onSelectionChanged' | 'onPropertyChanged' | 'onBackendEvent'>;
   activeMap(): MindMap | null;
 }
 
@@ -24,7 +24,7 @@ const OF_OTHERS: ReadonlySet<keyof UiNotices | keyof UiEvents> = new Set([
 ]);
 
 /** Passes events of the open map to the page. On iOS the host draws the toolbars, so it gets some of them instead. */
-export function eventsToUi({ settings, host, frontEnd, activeMap }: Listeners): UiNotices {
+export function eventsToUi({ settings, host, ui, activeMap }: Listeners): UiNotices {
   const mayTell = (name: keyof UiNotices | keyof UiEvents) =>
     OF_OTHERS.has(name) || !activeMap()?.journal.isSyncing;
   return {
@@ -33,17 +33,17 @@ export function eventsToUi({ settings, host, frontEnd, activeMap }: Listeners): 
       const map = activeMap();
       const states = map ? selectionStates(map) : {};
       if (settings.iOS) host.send('onSelectionChanged', states);
-      else frontEnd.onSelectionChanged(states);
+      else ui.onSelectionChanged(states);
     },
     onPropertyChanged() {
       if (!mayTell('onPropertyChanged')) return;
       const map = activeMap();
       const states = map ? { color: colorOf(map.bgColor) } : {};
       if (settings.iOS) host.send('onPropertyChanged', states);
-      else frontEnd.onPropertyChanged(states);
+      else ui.onPropertyChanged(states);
     },
     onBackendEvent(name, value) {
-      if (mayTell(name)) frontEnd.onBackendEvent(name, value);
+      if (mayTell(name)) ui.onBackendEvent(name, value);
     },
   };
 }

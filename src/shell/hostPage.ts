@@ -2,14 +2,14 @@
 import type { HoverHooks } from '../interaction/input/mapInput.ts';
 import type { PictureLibraries } from '../model/properties/library/libraries.ts';
 import type { Backdrop } from '../presentation/space/backdrop.ts';
-import type { FrontEnd } from '../ui/hooks.ts';
+import type { Ui } from '../ui/hooks.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 
 interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   ovglobal_StyleLibrary?: unknown;
   /** Pictures of the map styles as data addresses, by identifier, where they cannot be fetched. */
   themePictures?: Readonly<Record<string, string>>;
-  frontend?: FrontEnd;
+  frontend?: Ui;
   core?: PageServices;
   /** Others are in the map, or have changed it since it was saved. */
   global_CollaborationOngoing?: boolean;

@@ -30,12 +30,12 @@ export function lazy<T>(load: () => Promise<T>, tell: (paragraphs: readonly stri
 type LateParts = Pick<Editor, 'photoEditor' | 'pageExporter' | 'pictureEditing'>;
 
 export function lateParts(
-  { controller, frontEnd, interaction, host, png, mapSaver, services }: Omit<Editor, keyof LateParts>,
+  { controller, ui, interaction, host, png, mapSaver, services }: Omit<Editor, keyof LateParts>,
   errors: ErrorHook,
   service: ServiceClient,
   uploads: PictureUploads,
 ): LateParts {
-  const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
+  const tell = (message: readonly string[]) => ui.showConstraintWarning({ message });
   const photoEditor = lazy(async () => {
     const { PhotoEditor } = await import('./photoEditor.ts');
     return new PhotoEditor({
@@ -49,7 +49,7 @@ export function lateParts(
   const pageExporter = lazy(async () => {
     const { PageExporter } = await import('./pageExporter.ts');
     return new PageExporter({
-      frontEnd,
+      ui,
       host,
       identity: controller.identity,
       service,
@@ -66,8 +66,8 @@ export function lateParts(
     return new PictureEditing({
       activeMap: () => controller.activeMap,
       uploads,
-      beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
-      endProgress: () => frontEnd.onProgressFinishing('uploading', false),
+      beginProgress: (kind) => ui.onProgressStarting(kind, false),
+      endProgress: () => ui.onProgressFinishing('uploading', false),
       tell,
       launch: (source, save) => void photoEditor((editor) => editor.open(source, save)),
     });

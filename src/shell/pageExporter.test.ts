@@ -11,7 +11,7 @@ function open() {
   const log: string[] = [];
   const services: { downloadBuffer: PageServices['downloadBuffer'] } = { downloadBuffer };
   const pages = new PageExporter({
-    frontEnd: {
+    ui: {
       onProgressStarting: (kind) => void log.push(`begin ${kind}`),
       onProgressFinishing: (kind) => void log.push(`end ${kind}`),
       onBackendEvent: () => true,

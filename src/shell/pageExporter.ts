@@ -29,7 +29,7 @@ const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
 const NOT_PUBLISHED = 'Sorry, but the map could not be shared.';
 
 interface PageExporterParts {
-  readonly frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly host: Pick<HostNotifier, 'send'>;
   readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
@@ -92,13 +92,13 @@ export class PageExporter {
 
   #tellLeftOut(map: MindMap, lacksPictures: boolean): void {
     const missing = leftOutOfPage(map, lacksPictures);
-    if (missing) this.parts.frontEnd.onBackendEvent('onStepNews', missing);
+    if (missing) this.parts.ui.onBackendEvent('onStepNews', missing);
   }
 
   /** Saves a copy of the running page. Does nothing unless that is an exported page that can be edited. */
   async saveClone(map: MindMap): Promise<void> {
     const { clonePage } = await import('../importExport/exportedPages/htmlCloneExporter.ts');
-    this.parts.frontEnd.onBackendEvent('doHandIn', null);
+    this.parts.ui.onBackendEvent('doHandIn', null);
     const noteStored = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
@@ -119,7 +119,7 @@ export class PageExporter {
 
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
   async publish(map: MindMap): Promise<void> {
-    const { frontEnd, identity, service, store } = this.parts;
+    const { ui, identity, service, store } = this.parts;
     const published = await this.#run(NOT_PUBLISHED, async () => {
       // The link belongs to the stored map, so a map from a file has to be saved first.
       if (!identity.isStored || identity.isDraft) await store();
@@ -139,7 +139,7 @@ export class PageExporter {
       return { link: addresses.htmlUrl, lacksPictures: copy.lacksPictures };
     });
     if (!published?.link) return;
-    frontEnd.onBackendEvent('onShared', published.link);
+    ui.onBackendEvent('onShared', published.link);
     this.#tellLeftOut(map, published.lacksPictures);
   }
 
@@ -152,18 +152,18 @@ export class PageExporter {
         return '';
       });
     });
-    if (link !== undefined) this.parts.frontEnd.onBackendEvent('onShared', link);
+    if (link !== undefined) this.parts.ui.onBackendEvent('onShared', link);
   }
 
   /** Shows progress and blocks the map while `work` runs. If that fails, tells the user and returns undefined. */
   async #run<T>(failure: string, work: () => Promise<T>): Promise<T | undefined> {
-    const { frontEnd, machine, tell } = this.parts;
-    frontEnd.onBackendEvent('doHandIn', null);
-    frontEnd.onProgressStarting('export', true);
+    const { ui, machine, tell } = this.parts;
+    ui.onBackendEvent('doHandIn', null);
+    ui.onProgressStarting('export', true);
     machine().block();
     const end = () => {
       machine().unblock();
-      frontEnd.onProgressFinishing('export', true);
+      ui.onProgressFinishing('export', true);
     };
     try {
       await delay(DELAY);

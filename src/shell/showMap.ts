@@ -1,7 +1,7 @@
 import type { MindMap } from '../model/live/map.ts';
 import type { Editor } from './editor.ts';
-import { frontEnd } from './frontEnd.ts';
 import type { Speaker } from './spoken/speaker.ts';
+import { ui } from './ui.ts';
 
 /** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
@@ -20,7 +20,7 @@ export function showMap(
   view.activate(map);
   speaker.follow(map);
   machine.goIdle();
-  frontEnd.onBackendEvent('onActivatedMap', null);
+  ui.onBackendEvent('onActivatedMap', null);
   const viewport = view.viewportOf(map);
   // The tools that the page shows only now may cover the middle.
   viewport.keepMiddle();

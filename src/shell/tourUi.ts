@@ -15,7 +15,7 @@ const shown = (selector: string): Element | undefined =>
     (element) => !element.closest('[hidden]') && element.getClientRects().length > 0,
   );
 
-export const tourUi = (frontEnd: UiHooks, settings: Settings): TourUi => ({
+export const tourUi = (ui: UiHooks, settings: Settings): TourUi => ({
   getStates: () => orvella().frontend?.quickTourLibrary?.states ?? [],
   placeOf(selector) {
     const element = shown(selector);
@@ -32,15 +32,15 @@ export const tourUi = (frontEnd: UiHooks, settings: Settings): TourUi => ({
   // Looked up at each call: a host may replace `simulate`, for instance when its page has other tabs.
   dispatchEvent: (selector, type, { x, y }) =>
     Boolean(orvella().core?.simulate.dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y))),
-  closePanels: () => frontEnd.closeAllPanelsColorpickers(true),
+  closePanels: () => ui.closeAllPanelsColorpickers(true),
   userInputOnTop(up) {
     const holder = document.getElementById('userInputHolder');
     // An empty value restores the z-index of the page's style sheet.
     if (holder) holder.style.zIndex = up ? ON_TOP : '';
   },
-  tell: (text) => void frontEnd.onBackendEvent('onTourStep', text),
+  tell: (text) => void ui.onBackendEvent('onTourStep', text),
   // Read only now: a host may have translated it when the user changed the language.
-  askWhetherToEnd: () => frontEnd.askYesOrNo(orvella().quickTourConfirm ?? settings.quickTourConfirm),
+  askWhetherToEnd: () => ui.askYesOrNo(orvella().quickTourConfirm ?? settings.quickTourConfirm),
   onFrames(work) {
     let frame = requestAnimationFrame(function next() {
       frame = requestAnimationFrame(next);

@@ -7,18 +7,18 @@ const DELAY = 50;
 
 /** Shows a progress message, then runs work that blocks the page. Tells the user when the map cannot hold the result. */
 export async function withProgress(
-  frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
+  ui: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning'>,
   kind: ProgressKind,
   work: () => void,
 ): Promise<void> {
-  frontEnd.onProgressStarting(kind, false);
+  ui.onProgressStarting(kind, false);
   await delay(DELAY);
   try {
     work();
-    frontEnd.onProgressFinishing(kind, false);
+    ui.onProgressFinishing(kind, false);
   } catch (error) {
-    frontEnd.onProgressFinishing(kind, false);
+    ui.onProgressFinishing(kind, false);
     if (!(error instanceof TooMuch)) throw error;
-    frontEnd.showConstraintWarning({ message: [error.message, 'Your map is unchanged.'] });
+    ui.showConstraintWarning({ message: [error.message, 'Your map is unchanged.'] });
   }
 }

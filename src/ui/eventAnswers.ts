@@ -4,7 +4,7 @@ import { announce } from './announce.ts';
 import { backend } from './backend.ts';
 import { byId, show } from './dom.ts';
 import { showLinks, warnAtFirstChange } from './files/shareLinks.ts';
-import type { FrontEnd, UiEvents } from './hooks.ts';
+import type { Ui, UiEvents } from './hooks.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { removeMessage, showBriefMessage } from './overlays/messages.ts';
 import { showNextStep } from './overlays/nextStep.ts';
@@ -25,7 +25,7 @@ export type EventAnswers = { readonly [N in keyof UiEvents]: ((value: UiEvents[N
 export function eventAnswers(
   page: PageActions,
   parts: Widgets,
-  frontEnd: Pick<FrontEnd, 'ReSearch' | 'onChangedLinks'>,
+  ui: Pick<Ui, 'ReSearch' | 'onChangedLinks'>,
   returnFocusToMap: () => void,
 ): EventAnswers {
   const { colours, panelLoader, panels, textBox } = parts;
@@ -54,7 +54,7 @@ export function eventAnswers(
       panels.place();
       colours.place();
       textBox.follow();
-      frontEnd.ReSearch.onResize();
+      ui.ReSearch.onResize();
     },
     onTextMoved: (place) => textBox.goTo(place),
     doHandIn: () => panels.submit(),
@@ -89,7 +89,7 @@ export function eventAnswers(
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
     // For hosts. The page refreshes its own panel at every change.
-    onChangedLinks: (links) => frontEnd.onChangedLinks?.(links),
+    onChangedLinks: (links) => ui.onChangedLinks?.(links),
     // Only pages of hosts show custom properties.
     onChangedCustomProperties: null,
     doStartCustomProperties: null,

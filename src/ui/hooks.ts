@@ -149,8 +149,8 @@ export interface ImportSettings {
   importFileReadAsText: boolean;
 }
 
-/** What `createFrontEnd` makes: its hooks, and the few values that the core or a host reads or sets. */
-export interface FrontEnd extends UiHooks, MapInputHooks, ImportSettings {
+/** What `createUi` makes: its hooks, and the few values that the core or a host reads or sets. */
+export interface Ui extends UiHooks, MapInputHooks, ImportSettings {
   /** What the tools leave free of a small window, where the map is then centred. */
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. A host may put its own there. */

@@ -7,7 +7,7 @@ import type { LaunchEditor } from '../importExport/photoEditing.ts';
 import { parseRoute } from '../shell/maps/route.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { setStyleVariables } from './appearance.ts';
-import { createFrontEnd } from './frontEnd.ts';
+import { createUi } from './createUi.ts';
 
 /** The host's configuration object; the page adds itself to it, and uses the services that stand there. */
 interface Host extends Record<string, unknown> {
@@ -31,7 +31,7 @@ if (parseRoute(location.href).flow === 'read') settings.pageMode = PageMode.read
 const device = readDevice(navigator);
 
 setStyleVariables(document.documentElement);
-host.frontend = createFrontEnd({
+host.frontend = createUi({
   settings,
   device: {
     ...device,

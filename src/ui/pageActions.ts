@@ -2,7 +2,7 @@ import type { Device } from '../foundation/browser/device.ts';
 import { outerWindow } from '../foundation/browser/outerWindow.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
-import type { FrontEnd, ImportSettings } from './hooks.ts';
+import type { ImportSettings, Ui } from './hooks.ts';
 import type { CursorPlace } from './notes/writing/rangeAt.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
@@ -14,10 +14,7 @@ export class PageActions {
    * Replaced by the whole page object once that exists; hosts may override these members there. Progress that the page begins
    * may be ended by the core, so both use the same hooks.
    */
-  frontEnd: Pick<
-    FrontEnd,
-    keyof ImportSettings | 'appnavigator' | 'onProgressStarting' | 'onProgressFinishing'
-  >;
+  ui: Pick<Ui, keyof ImportSettings | 'appnavigator' | 'onProgressStarting' | 'onProgressFinishing'>;
   /** Where to put the cursor in the note that opens next, if the user was writing in it before the page was reloaded. */
   cursorInNote: CursorPlace | undefined;
   /** Stops reading aloud; set by the speech panel. */
@@ -35,7 +32,7 @@ export class PageActions {
       userspace: '/UserSpace/Index',
       anon: settings.anonymousSite,
     };
-    this.frontEnd = {
+    this.ui = {
       importFileType: 'opml',
       importFileReadAsText: true,
       appnavigator: { location },
@@ -67,7 +64,7 @@ export class PageActions {
   /** Goes to one of the places in `appnavigator`, or to an address. */
   leave(target: string): void {
     this.allowLeaving();
-    const places: Readonly<Record<string, string>> = this.frontEnd.appnavigator.location;
+    const places: Readonly<Record<string, string>> = this.ui.appnavigator.location;
     outerWindow().location.assign(places[target] ?? target);
   }
 

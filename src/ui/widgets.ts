@@ -6,7 +6,7 @@ import { backend } from './backend.ts';
 import { ColourPickers } from './colours/pickers.ts';
 import { byId, find } from './dom.ts';
 import { saveAndStay } from './files/saving.ts';
-import type { FrontEnd } from './hooks.ts';
+import type { Ui } from './hooks.ts';
 import { keyList } from './keys/hints.ts';
 import { routeKeys } from './keys/keyboard.ts';
 import { keepPressesFromMap } from './keys/pointer.ts';
@@ -32,7 +32,7 @@ export interface Widgets {
   readonly textBox: TextBox;
 }
 
-export function buildWidgets(page: PageActions, frontEnd: FrontEnd, returnFocusToMap: () => void): Widgets {
+export function buildWidgets(page: PageActions, ui: Ui, returnFocusToMap: () => void): Widgets {
   letLayersKeepKeys();
   setSpriteSources();
   const panels = new Panels({ panelClosing: () => colours.close(), returnFocusToMap });
@@ -44,7 +44,7 @@ export function buildWidgets(page: PageActions, frontEnd: FrontEnd, returnFocusT
   });
   const panelLoader = new PanelLoader(page, panels, { colours, returnFocusToMap });
   panels.connect({ ...panelLoader.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
-  const textBox = new TextBox(panels, page, (text) => frontEnd.ReSearch.onIdeaChanged(text));
+  const textBox = new TextBox(panels, page, (text) => ui.ReSearch.onIdeaChanged(text));
   textBox.init();
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
@@ -79,9 +79,9 @@ export function buildWidgets(page: PageActions, frontEnd: FrontEnd, returnFocusT
   });
 
   // A host may have put a text box of its own there.
-  frontEnd.inputMenuWorker?.init();
-  frontEnd.inputMenuWorker ??= textBox;
-  frontEnd.ReSearch.init();
+  ui.inputMenuWorker?.init();
+  ui.inputMenuWorker ??= textBox;
+  ui.ReSearch.init();
   document.body.classList.toggle('mobile', page.device.isMobile);
   for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
     find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());

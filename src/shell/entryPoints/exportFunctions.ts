@@ -20,7 +20,7 @@ const PAGES = new Map([
 const TOO_LARGE = 'The map cannot be drawn as a picture of this size.';
 
 export const exportFunctions = (editor: Editor) => {
-  const { formats, frontEnd, png, photoEditor, pictureEditing, settings, pageExporter } = editor;
+  const { formats, ui, png, photoEditor, pictureEditing, settings, pageExporter } = editor;
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: MindMap, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
@@ -31,13 +31,13 @@ export const exportFunctions = (editor: Editor) => {
       if (!formats.isLoaded(type)) await formats.load();
     } catch (error) {
       console.error(error);
-      frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
+      ui.showConstraintWarning({ message: [NOT_LOADED] });
       return;
     }
     const { ending, mediaType, write, leftOut } = formats.exporter(type);
     saveAs(fileName(titleOf(map), ending), mediaType, write(map));
     const missing = leftOut(map);
-    if (missing) frontEnd.onBackendEvent('onStepNews', missing);
+    if (missing) ui.onBackendEvent('onStepNews', missing);
   };
   const savePicture = (map: MindMap, picture: string) => {
     const bytes = base64.decodeToBytes(picture);

@@ -9,7 +9,7 @@ import type { EntryPointFunctions } from './bind.ts';
 
 export const mapFunctions = ({
   controller,
-  frontEnd,
+  ui,
   handover,
   hostMaps,
   importing,
@@ -23,7 +23,7 @@ export const mapFunctions = ({
     frames.skipShadow = Boolean(options.skipShadows);
   };
   /** Makes open panels write their text, such as a note, into the map. */
-  const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
+  const takeWritten = () => void ui.onBackendEvent('doHandIn', null);
   const textOf = (map: MindMap) => {
     takeWritten();
     return controller.jsonOf(map, { typed: handover.typed });
@@ -50,7 +50,7 @@ export const mapFunctions = ({
       const { activeMap } = controller;
       // Users without an account get the map as a file: the page has saved it before it calls this.
       if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
-      frontEnd.onProgressStarting('saving', false);
+      ui.onProgressStarting('saving', false);
       void mapSaver.webSaveMap(close);
     },
     webCleanMap: () => void mapSaver.closeWithoutSaving(),

@@ -19,12 +19,12 @@ function openPage(state?: string) {
     presentation: undefined,
     isGuided: false,
   };
-  const frontEnd = {
+  const ui = {
     closeAllPanelsColorpickers() {},
     cursorInNote: () => undefined,
     onBackendEvent: () => true,
   };
-  const handover = createHandover({ settings, view, frontEnd, interaction: () => ({ machine }) });
+  const handover = createHandover({ settings, view, ui, interaction: () => ({ machine }) });
   return { settings, view, handover, machine, go };
 }
 

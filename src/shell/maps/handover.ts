@@ -64,7 +64,7 @@ export function addTyped({ topics, relationships }: MapRecord, typed: Handover['
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
   interaction(): {
     readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go' | 'presentation' | 'isGuided'>;
   };
@@ -89,7 +89,7 @@ const INPUT_EVENTS = ['keydown', 'beforeinput', 'input', 'paste', 'drop', 'point
 const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
   items.map(({ guID }) => map.getItem(guID)).filter((item) => item !== null);
 
-export function createHandover({ settings, view, frontEnd, interaction }: HandoverParts): Handover {
+export function createHandover({ settings, view, ui, interaction }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
   const isTyping = () => !settings.isInWebView && interaction().machine.isInState('TypingState');
   let lastInput = performance.now();
@@ -122,7 +122,7 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
     unfoldAroundSelection(map);
     // What was open for editing would let readers change the map.
     if (isForReading(settings) && isReading === false) return;
-    if (inNote) frontEnd.onBackendEvent('doGoOnInNote', inNote);
+    if (inNote) ui.onBackendEvent('doGoOnInNote', inNote);
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
@@ -143,14 +143,14 @@ export function createHandover({ settings, view, frontEnd, interaction }: Handov
       selected: map.selectedItems.filter((item) => item !== map).map(({ id }) => ({ guID: id })),
       isReading: isForReading(settings),
       openers: Array.from(document.querySelectorAll(OPENERS), nameOfOpener),
-      inNote: frontEnd.cursorInNote(),
+      inNote: ui.cursorInNote(),
       ...(isTyping() && { typing }),
     };
   };
   const suspend = () => {
     const editing = readEditingState();
     // The text box and the note write their text to the map when they close.
-    if (editing) frontEnd.closeAllPanelsColorpickers(true);
+    if (editing) ui.closeAllPanelsColorpickers(true);
     return editing;
   };
   return {

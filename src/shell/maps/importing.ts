@@ -43,7 +43,7 @@ interface ImportingParts {
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
-  readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
+  readonly ui: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
   readonly formats: Pick<FileFormats, 'isLoaded' | 'load' | 'importer'>;
   readonly sharing: Pick<Sharing, 'sessionOf'>;
@@ -99,19 +99,19 @@ export class Importing {
 
   /** Opens a file in the editor's own format, which the service reads. */
   async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
-    const { frontEnd, ports } = this.parts;
+    const { ui, ports } = this.parts;
     const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
       this.#openDocument(() => openMap(ports, record), name);
     } finally {
-      frontEnd.onProgressFinishing('loading', true);
+      ui.onProgressFinishing('loading', true);
     }
   }
 
   /** For hosts: adds to the open map what it lacks of a file in the editor's own format. */
   async webMergeMap(mapKey: string, file: string, afterLoad?: () => void): Promise<void> {
-    const { controller, frontEnd } = this.parts;
+    const { controller, ui } = this.parts;
     const record = await this.#readNative(mapKey, file);
     if (!record) return;
     try {
@@ -120,9 +120,9 @@ export class Importing {
       afterLoad?.();
     } catch (error) {
       console.error(error);
-      frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
+      ui.showConstraintWarning({ message: [NOT_LOADED] });
     } finally {
-      frontEnd.onProgressFinishing('loading', true);
+      ui.onProgressFinishing('loading', true);
     }
   }
 
@@ -184,8 +184,8 @@ export class Importing {
   }
 
   #finish(map: MindMap | undefined, problem: readonly string[] = NOT_READ): void {
-    const { frontEnd } = this.parts;
-    frontEnd.onProgressFinishing('loading', true);
-    if (!map) frontEnd.showConstraintWarning({ message: problem });
+    const { ui } = this.parts;
+    ui.onProgressFinishing('loading', true);
+    if (!map) ui.showConstraintWarning({ message: problem });
   }
 }

@@ -37,7 +37,7 @@ interface MapSaverParts {
   readonly service: ServiceClient;
   readonly answers: Answers;
   readonly navigator: AppNavigator;
-  readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Pick<Handover, 'idleTime'>;
@@ -187,7 +187,7 @@ export class MapSaver {
 
   /** Stores a new map at the service. From then on the page has the address of the stored map. */
   async #storeNew(map: MindMap, close: boolean): Promise<Reply> {
-    const { controller, frontEnd, navigator, service, sharing } = this.parts;
+    const { controller, ui, navigator, service, sharing } = this.parts;
     const unstored = this.#unstoredMap(map);
     // Keeps a map from a file in the browser at once. In one that was just created there is nothing to lose yet.
     if (unstored.isDraft) unstored.noteChange();
@@ -209,7 +209,7 @@ export class MapSaver {
       return { kind: 'failed', isFinal: true, reason: NO_ADDRESS };
     void unstored.forget();
     if (this.#unstored === unstored) this.#unstored = undefined;
-    if (unstored.fault) frontEnd.onBackendEvent('onStored', null);
+    if (unstored.fault) ui.onBackendEvent('onStored', null);
     if (map !== controller.activeMap) {
       // Another map was opened before the answer came, so the service may delete this one.
       tellClosed({ mapKey, mapInstanceId }, true);
@@ -223,7 +223,7 @@ export class MapSaver {
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
     navigator.showMapAddress({ mapKey, mapInstanceId }, map.name.getValue());
-    takeMeta(controller.identity, frontEnd, JSON.stringify({ ...reply.record, _room_: undefined }));
+    takeMeta(controller.identity, ui, JSON.stringify({ ...reply.record, _room_: undefined }));
     if (session) {
       session.takeOver(text);
       session.enter(room, text);
@@ -271,7 +271,7 @@ export class MapSaver {
 
   /** Saves the open map over the stored one. Returns a fault if a later try may succeed; the user knows of any other. */
   async #replaceStored(map: MindMap, close: boolean): Promise<Fault | undefined> {
-    const { answers, controller, frontEnd, service, sharing } = this.parts;
+    const { answers, controller, ui, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const reopener = this.parts.reopener();
     await reopener.reopening;
@@ -286,7 +286,7 @@ export class MapSaver {
         }
         if (saving !== 'offer') return UNREACHED;
         this.#waitingKey = undefined;
-        frontEnd.onProgressFinishing('saving', false);
+        ui.onProgressFinishing('saving', false);
         void reopener.onRefused(session);
         return undefined;
       }
@@ -309,10 +309,10 @@ export class MapSaver {
 
   /** The save has succeeded: leaves for the list of maps, or ends the progress message. */
   #finish(progress: ProgressKind, close: boolean): void {
-    const { frontEnd, navigator } = this.parts;
-    frontEnd.onBackendEvent('onStored', null);
+    const { ui, navigator } = this.parts;
+    ui.onBackendEvent('onStored', null);
     if (close) navigator.goTo('userSpace');
-    else frontEnd.onProgressFinishing(progress, false);
+    else ui.onProgressFinishing(progress, false);
   }
 
   /** Closes the map without saving: discards what was changed since it was opened or saved, and leaves. */

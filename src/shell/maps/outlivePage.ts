@@ -8,7 +8,7 @@ import type { Reopener } from './reopener.ts';
 
 /** Keeps the map, and what is being typed, when the page is hidden, left, ended by the browser or shown again. */
 export function outlivePage(
-  { controller, frontEnd, handover, mapSaver, sharing, view }: Editor,
+  { controller, ui, handover, mapSaver, sharing, view }: Editor,
   navigator: AppNavigator,
   reopener: Reopener,
   activitySignal: ChangeSignal,
@@ -18,7 +18,7 @@ export function outlivePage(
   navigator.hasUnsavedWork = () =>
     controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.makeChangesSafe();
   const bringTypedToMap = () => {
-    frontEnd.onBackendEvent('doHandIn', null);
+    ui.onBackendEvent('doHandIn', null);
     handover.commitText();
   };
   const keepTyped = () => controller.activeMap && mapSaver.keepTyped(handover.typed);
@@ -51,7 +51,7 @@ export function outlivePage(
     if (controller.hasChanges && !navigator.hasLeft) {
       void mapSaver.separateNewMap();
       // The browser has kept the page as it was left, with the message that it was closing.
-      frontEnd.onProgressFinishing('closing', false);
+      ui.onProgressFinishing('closing', false);
     } else page.location.reload();
   });
 }

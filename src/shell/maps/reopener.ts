@@ -39,7 +39,7 @@ const isSettled = ({ saving }: SharingState['policy']) => saving !== 'wait';
 interface ReopenerParts {
   readonly activitySignal: ChangeSignal;
   readonly controller: MainController;
-  readonly frontEnd: Pick<UiHooks, 'onBackendEvent' | 'askYesOrNo'>;
+  readonly ui: Pick<UiHooks, 'onBackendEvent' | 'askYesOrNo'>;
   readonly handover: Handover;
   readonly mapSaver: MapSaver;
   readonly navigator: AppNavigator;
@@ -62,10 +62,10 @@ export class Reopener {
 
   /** The map's room is gone: asks the service until it is known what has become of the map. */
   async onRoomGone(session: SharingSession): Promise<void> {
-    const { frontEnd, handover, webMaps } = this.parts;
+    const { ui, handover, webMaps } = this.parts;
     const { sharingState } = session;
     for (let pause = FIRST_DELAY; ; pause = Math.min(2 * pause, MAX_DELAY)) {
-      frontEnd.onBackendEvent('doHandIn', null);
+      ui.onBackendEvent('doHandIn', null);
       // Only work that the service doesn't have counts: whoever has deleted the map could see all the rest.
       const hasWork = session.unsent.size > 0 || handover.typed !== undefined;
       const reply = await webMaps.requestMap(hasWork, session);
@@ -98,16 +98,16 @@ export class Reopener {
 
   /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, frontEnd } = this.parts;
+    const { controller, ui } = this.parts;
     this.isOutdated = true;
     const { mapKey } = controller.identity;
-    frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    ui.onBackendEvent('onWorkingAlone', 'outdated');
     const next = await this.#loadNext(mapKey);
     for (; !isSettled(session.sharingState.policy); await delay(MOMENT)) {
       if (!this.#isUserIdle()) continue;
       const address = await this.#nextAddress(mapKey);
       if (!address) continue;
-      frontEnd.onBackendEvent('doHandIn', null);
+      ui.onBackendEvent('doHandIn', null);
       // If the browser cannot keep the unsent changes, the user can save them in a new map: see `onRefused`.
       if (!(await session.keepUnsent())) session.sharingState.handle('refuse');
       // The user may have gone on meanwhile.
@@ -152,10 +152,10 @@ export class Reopener {
 
   /** While the window is hidden: loads this page, which is in a frame until now, in the window itself. */
   async replaceOuterPage(): Promise<void> {
-    const { controller, frontEnd, handover, page, sharing } = this.parts;
+    const { controller, ui, handover, page, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
     if (!session || !handover.canReload(true)) return;
-    frontEnd.onBackendEvent('doHandIn', null);
+    ui.onBackendEvent('doHandIn', null);
     if (!(await session.keepUnsent())) return;
     await this.#goTo(page.location.href);
   }
@@ -193,8 +193,8 @@ export class Reopener {
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
   async onRefused(session: SharingSession): Promise<void> {
-    const { controller, frontEnd, mapSaver, sharing } = this.parts;
-    if (!(await frontEnd.askYesOrNo(REFUSED))) return;
+    const { controller, ui, mapSaver, sharing } = this.parts;
+    if (!(await ui.askYesOrNo(REFUSED))) return;
     sharing.leave();
     controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();

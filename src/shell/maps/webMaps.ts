@@ -43,7 +43,7 @@ interface WebMapsParts {
   readonly page: PageWindow;
   /** Loads a page in a frame over this one. Resolves to undefined when the window itself has to go there. */
   loadPageInFrame(address: string): Promise<PageInFrame | undefined>;
-  readonly frontEnd: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
@@ -58,7 +58,7 @@ export class WebMaps {
 
   /** Opens what the page's address names. The service's answers come later. */
   async beginFromQuery(): Promise<void> {
-    const { controller, frontEnd, navigator, page, settings } = this.parts;
+    const { controller, ui, navigator, page, settings } = this.parts;
     const route = parseRoute(page.location.href);
     Object.assign(controller.identity, {
       mapKey: route.mapKey,
@@ -73,20 +73,20 @@ export class WebMaps {
       await this.#run(route);
     } catch (error) {
       // The error is shown elsewhere, but the progress message must not stay on the page.
-      frontEnd.onProgressFinishing('loading', true);
+      ui.onProgressFinishing('loading', true);
       throw error;
     }
   }
 
   async #run({ flow, title, mapKey }: Route): Promise<void> {
-    const { controller, frontEnd, navigator, mapSaver, settings } = this.parts;
+    const { controller, ui, navigator, mapSaver, settings } = this.parts;
     // An earlier page may have kept a new map in this browser. If only the service's answer was lost, the map is also stored.
     const newKey = flow === 'edit' ? Guid.read(mapKey) : navigator.newMapKey;
     if (newKey && (await mapSaver.openKeptMap(newKey))) return;
     switch (flow) {
       case 'create':
         controller.openDefaultMap();
-        frontEnd.onProgressStarting('creating', false);
+        ui.onProgressStarting('creating', false);
         await this.#storeNew(title);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
@@ -95,7 +95,7 @@ export class WebMaps {
         return;
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
-        if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
+        if (await this.#loadTemplate()) ui.onProgressFinishing('creating', false);
         return;
       case 'read':
         settings.pageMode = PageMode.readOnly;
@@ -105,7 +105,7 @@ export class WebMaps {
         return this.#load();
       default:
         controller.openDefaultMap();
-        frontEnd.onProgressFinishing('creating', false);
+        ui.onProgressFinishing('creating', false);
     }
   }
 
@@ -137,8 +137,8 @@ export class WebMaps {
   }
 
   async #loadTemplate(): Promise<boolean> {
-    const { answers, controller, frontEnd, ports, service } = this.parts;
-    frontEnd.onProgressStarting('creating', false);
+    const { answers, controller, ui, ports, service } = this.parts;
+    ui.onProgressStarting('creating', false);
     const reply = await service.call('template', { templateId: controller.identity.templateId });
     if (!answers.accept('template', 'creating', reply)) return false;
     const map = answers.mapIn(reply.record, 'creating');
@@ -148,8 +148,8 @@ export class WebMaps {
   }
 
   async #load(): Promise<void> {
-    const { controller, frontEnd, handover, page, mapSaver } = this.parts;
-    frontEnd.onProgressStarting('loading', true);
+    const { controller, ui, handover, page, mapSaver } = this.parts;
+    ui.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
     // After an update the user may already be typing on this page, so it tries again until the service answers.
@@ -159,13 +159,13 @@ export class WebMaps {
       if (left) storeForNextPage(left);
       return this.handleFailedLoad(reply, left !== undefined);
     }
-    takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
+    takeMeta(controller.identity, ui, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
     if (!(await this.openShared(reply))) return;
     await this.recoverUnsent();
     page.name = controller.identity.mapInstanceId;
-    frontEnd.onProgressFinishing('loading', true);
+    ui.onProgressFinishing('loading', true);
     handover.resume(left?.inHand);
     if (controller.activeMap) controller.activeMap.userState.mayHaveLostKeys = left?.mayLackKeys ?? false;
     if (left?.isSaveWaiting) await mapSaver.webSaveMap(false);
@@ -176,7 +176,7 @@ export class WebMaps {
    * this browser has unsent work on it.
    */
   async requestMap(hasWork: boolean, before?: SharingSession): Promise<Reply> {
-    const { controller, frontEnd, service, settings, sharing } = this.parts;
+    const { controller, ui, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
       (await before?.recovery?.restoreRoom()) ??
@@ -188,7 +188,7 @@ export class WebMaps {
       return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
-    frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
+    ui.onBackendEvent('onMapNews', BROUGHT_BACK);
     return load();
   }
 
@@ -227,11 +227,11 @@ export class WebMaps {
 
   /** Opens a stored file of another program, and stores it again as a map. A file that cannot be read stays as it is. */
   async #import(type: number, record: ReplyRecord): Promise<void> {
-    const { controller, frontEnd, importing, page, settings } = this.parts;
+    const { controller, ui, importing, page, settings } = this.parts;
     if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
     if (settings.pageMode === PageMode.readOnly) return;
-    frontEnd.onProgressStarting('saving', false);
+    ui.onProgressStarting('saving', false);
     await delay(DELAY);
     await this.parts.mapSaver.webSaveMap(false);
   }

@@ -15,10 +15,7 @@ const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 
 export interface MapDropsParts {
   readonly searchEngineHost: string;
-  readonly frontEnd: Pick<
-    UiHooks,
-    'closeAllPanelsColorpickers' | 'onProgressStarting' | 'onProgressFinishing'
-  >;
+  readonly ui: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'onProgressStarting' | 'onProgressFinishing'>;
   /** Ends the interaction on the map. */
   quit(): void;
 }
@@ -72,7 +69,7 @@ export class MapDrops {
 
   #endEditing(): void {
     // Closing panels submit their text, which has to happen before the interaction ends.
-    this.parts.frontEnd.closeAllPanelsColorpickers(true);
+    this.parts.ui.closeAllPanelsColorpickers(true);
     this.parts.quit();
   }
 
@@ -89,7 +86,7 @@ export class MapDrops {
   #readText(data: DataTransfer | null): readonly Dropped[] {
     const text = data?.getData('Text') || data?.getData('URL') || '';
     const dropped = classifyText(text, this.parts.searchEngineHost);
-    if (dropped?.kind === 'image') this.parts.frontEnd.onProgressStarting('downloading', false);
+    if (dropped?.kind === 'image') this.parts.ui.onProgressStarting('downloading', false);
     return dropped ? [dropped] : [];
   }
 
@@ -97,7 +94,7 @@ export class MapDrops {
   async #readFiles(files: readonly File[]): Promise<readonly Dropped[]> {
     const pictures = files.filter((file) => typeOfFile(file) !== undefined);
     if (pictures.length === 0) return files.map(asName);
-    this.parts.frontEnd.onProgressStarting('uploading', false);
+    this.parts.ui.onProgressStarting('uploading', false);
     const all: Dropped[] = [];
     // One after the other: unpacked, a single photo may take a hundred megabytes.
     for (const picture of pictures) all.push(await readPicture(picture));

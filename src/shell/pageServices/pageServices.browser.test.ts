@@ -16,7 +16,7 @@ const servicesOf = (useSystemClipboard: boolean, ofHost?: Record<string, unknown
     {
       searchEngineHost: '',
       quit() {},
-      frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
+      ui: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
     },
     ofHost,
   );

@@ -112,7 +112,7 @@ export function openShell(
       leaving = listener;
     },
   };
-  const frontEnd = {
+  const ui = {
     onProgressStarting: (kind: string) => void progress.push(kind),
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
@@ -151,7 +151,7 @@ export function openShell(
     sendPicture: () => saved.sendPicture(),
   });
   const navigator = new AppNavigator(page, settings, page);
-  const answers = new Answers(navigator, frontEnd);
+  const answers = new Answers(navigator, ui);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const { activity, handover } = real?.user ?? NO_USER;
   const activitySignal = new ChangeSignal();
@@ -160,7 +160,7 @@ export function openShell(
     browser,
     identity,
     service,
-    frontEnd,
+    ui,
     activity,
     activitySignal,
     person: real?.person ?? 'ada',
@@ -175,7 +175,7 @@ export function openShell(
     navigator,
     answers,
     service,
-    frontEnd,
+    ui,
     settings,
     page,
     ports,

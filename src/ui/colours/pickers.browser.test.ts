@@ -4,11 +4,11 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(async () => {
   await page.viewport(1200, 800);
   localStorage.clear();
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
 });
 
 const picker = () => document.querySelector<HTMLElement>('.colour-panel');
@@ -38,7 +38,7 @@ test('a second click neither closes the picker nor hits what a chosen swatch has
 });
 
 test.each([
-  ['a press on the map', () => frontEnd.touchDown(true)],
+  ['a press on the map', () => ui.touchDown(true)],
   ['a press on another control', () => click('topic_shapes_panel', 'h2')],
   ['its panel closing', () => click('icon_topic_shapes')],
   ['a new selection', () => core.select({})],
@@ -54,7 +54,7 @@ test.each([
 });
 
 test('any colour can be typed; a picker without opacity keeps the one it had', async () => {
-  frontEnd.onPropertyChanged({ color: 'fbfaf780' });
+  ui.onPropertyChanged({ color: 'fbfaf780' });
   await click('group_background_fill_color', 'button');
   const text = page.getByRole('textbox', { name: 'Hex' });
   await userEvent.fill(text, '#12');
@@ -67,7 +67,7 @@ test('any colour can be typed; a picker without opacity keeps the one it had', a
 });
 
 test('undo takes back what was typed for a colour, also after a look at another window', async () => {
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   core.select({ topics: 1 });
   await click('icon_topic_shapes');
   await click('topic_ln_color', 'button');
@@ -100,7 +100,7 @@ test('a narrow window shows the recent colours, and one row of the palette', asy
   await click('group_background_fill_color', 'button');
   expect(paletteSize()).toBe(10);
   expect(picker()?.querySelector('.colour-recent')?.childElementCount).toBe(1);
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   await page.viewport(705, 800);
   await click('group_background_fill_color', 'button');
   expect(paletteSize()).toBeGreaterThan(10);
@@ -108,7 +108,7 @@ test('a narrow window shows the recent colours, and one row of the palette', asy
 
 test('colours shown by the core send nothing', () => {
   core.calls.length = 0;
-  frontEnd.onPropertyChanged({ color: '' });
+  ui.onPropertyChanged({ color: '' });
   expect((byId('colorPickerBackgroundFillColor') as HTMLInputElement).value).toBe('ffffffff');
   expect(core.calls).toEqual([]);
 });

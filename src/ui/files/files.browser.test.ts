@@ -8,9 +8,9 @@ import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 import { rescueMap } from './rescue.ts';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -49,7 +49,7 @@ test('the menu tells the format of an imported file', async () => {
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
   await lastCall('coreImport txt key Plan Plan\n\tFirst');
   // A host may have a button of its own, and sets these values before it opens the file field.
-  Object.assign(frontEnd, { importFileType: 'free', importFileReadAsText: false });
+  Object.assign(ui, { importFileType: 'free', importFileReadAsText: false });
   choose('emImportFile', 'Plan.mm', '<map/>');
   await lastCall('coreImport free key Plan data:application/octet-stream;base64,PG1hcC8+');
 });
@@ -59,16 +59,16 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
   await lastCall('webSaveMap false');
-  frontEnd.onProgressFinishing('saving', false);
-  frontEnd.showConstraintWarning({ noconnection: true });
+  ui.onProgressFinishing('saving', false);
+  ui.showConstraintWarning({ noconnection: true });
   await click('overlay-constraintFrame', '.close');
   expect(core.calls.at(-1)).toBe('webSaveMap false');
 
   // The service refuses the changes, and the core asks whether to keep them in a new map: nothing is saved yet.
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
-  frontEnd.onProgressFinishing('saving', false);
-  const isKept = frontEnd.askYesOrNo('Keep it?');
+  ui.onProgressFinishing('saving', false);
+  const isKept = ui.askYesOrNo('Keep it?');
   await click('overlay-questionFrame', '[name=no]');
   expect(await isKept).toBe(false);
   await new Promise((resolve) => setTimeout(resolve));
@@ -76,7 +76,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
 
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
-  frontEnd.onBackendEvent('onStored', null);
+  ui.onBackendEvent('onStored', null);
   await lastCall('coreImport opml key Plan <opml/>');
 
   // Nothing can be discarded that others work on.
@@ -95,30 +95,30 @@ test('only a native host can save its map: it is asked to, and the file does not
 });
 
 test('a save without a connection stops nobody whose changes are kept', async () => {
-  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
+  ui.showConstraintWarning({ noconnection: true, isKept: true });
   expect(overlay('constraintFrame')).toBeNull();
   expect(byId('map_news').textContent).toContain('All your changes are kept');
   // The next one may succeed.
-  frontEnd.onProgressStarting('saving', false);
+  ui.onProgressStarting('saving', false);
   expect(byId('map_news').textContent).toBe('');
-  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
-  frontEnd.onBackendEvent('onStored', null);
+  ui.showConstraintWarning({ noconnection: true, isKept: true });
+  ui.onBackendEvent('onStored', null);
   expect(byId('map_news').textContent).toBe('');
-  frontEnd.onProgressFinishing('saving', false);
+  ui.onProgressFinishing('saving', false);
 
-  frontEnd.showConstraintWarning({ noconnection: true });
+  ui.showConstraintWarning({ noconnection: true });
   expect(overlay('constraintFrame')?.textContent).toContain('lose all your changes');
   await click('overlay-constraintFrame', '.close');
 });
 
 test('words that gave way to those of others can be read until one has closed them, and one types on', async () => {
   core.select({ topics: 1 });
-  frontEnd.triggerUserInputMenu(0, 0, '', 'Design', false);
-  for (const words of ['Zoo', 'Bus']) frontEnd.onBackendEvent('onMapNews', `You had written: ${words}`);
-  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
-  frontEnd.onProgressStarting('saving', false);
-  frontEnd.onProgressFinishing('saving', false);
-  frontEnd.onBackendEvent('onWorkingAlone', true);
+  ui.triggerUserInputMenu(0, 0, '', 'Design', false);
+  for (const words of ['Zoo', 'Bus']) ui.onBackendEvent('onMapNews', `You had written: ${words}`);
+  ui.showConstraintWarning({ noconnection: true, isKept: true });
+  ui.onProgressStarting('saving', false);
+  ui.onProgressFinishing('saving', false);
+  ui.onBackendEvent('onWorkingAlone', true);
   const read = () => [...byId('map_news').querySelectorAll('p')].map((text) => text.textContent);
   expect(read()).toEqual(['You had written: Zoo', 'You had written: Bus']);
   expect(byId('working_alone').textContent).toContain('working alone');
@@ -139,11 +139,11 @@ function watchDownloads(reply: object = { base64: 'bWFw' }): string[] {
 }
 
 test('"Export To" gives a whole copy of the map, and hides what was said about an earlier one', async () => {
-  frontEnd.onBackendEvent('onStepNews', 'Left out of the copy: notes.');
+  ui.onBackendEvent('onStepNews', 'Left out of the copy: notes.');
   expect(byId('map_news').textContent).toContain('notes');
   const names = watchDownloads();
   document.title = 'Harvest';
-  const starting = vi.spyOn(frontEnd, 'onProgressStarting');
+  const starting = vi.spyOn(ui, 'onProgressStarting');
   await click('icon_hamburger');
   await click('hamb_export');
   await click('exportMap');
@@ -162,14 +162,14 @@ test('where a proxy refuses long messages, people hear of that, not of their con
 });
 
 test('a user without an account downloads the native file and stays', async () => {
-  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  ({ core, ui } = openPage({ user: 'anonymous' }));
   const names = watchDownloads();
   document.title = 'Tessaly';
   await click('icon_hamburger');
   await click('hamb_save_and_back');
   await expect.poll(() => names).toEqual(['Autumn launch.ovmx']);
   await lastCall('webSaveMap false');
-  frontEnd.onProgressFinishing('saving', false);
+  ui.onProgressFinishing('saving', false);
   await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });
 

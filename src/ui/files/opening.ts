@@ -21,7 +21,7 @@ const START = 10_000;
 export const chooseFile = (): void => byId('emOpenFile').click();
 
 export function chooseImport(type: string, page: PageActions): void {
-  Object.assign(page.frontEnd, { importFileType: type, importFileReadAsText: true });
+  Object.assign(page.ui, { importFileType: type, importFileReadAsText: true });
   byId('emImportFile').click();
 }
 
@@ -36,17 +36,17 @@ export async function openFile(page: PageActions, file: File | undefined): Promi
 }
 
 export async function importFile(page: PageActions, file: File | undefined): Promise<void> {
-  if (file) await replaceMap(page, () => importAs(page.frontEnd, file));
+  if (file) await replaceMap(page, () => importAs(page.ui, file));
 }
 
 /** `read` hands the file to the core, which ends the progress when the map is there. */
 async function replaceMap(page: PageActions, read: () => Promise<void>): Promise<void> {
   if (!(await mayReplaceMap(page))) return;
-  page.frontEnd.onProgressStarting('loading', true);
+  page.ui.onProgressStarting('loading', true);
   try {
     await read();
   } catch {
-    page.frontEnd.onProgressFinishing('loading', true);
+    page.ui.onProgressFinishing('loading', true);
     page.warn(NOT_READ);
   }
 }

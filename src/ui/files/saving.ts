@@ -25,12 +25,12 @@ async function underProgress(
   kind: ProgressKind,
   flow: () => Promise<void>,
 ): Promise<boolean> {
-  page.frontEnd.onProgressStarting(kind, false);
+  page.ui.onProgressStarting(kind, false);
   try {
     await flow();
     return true;
   } catch (error) {
-    page.frontEnd.onProgressFinishing(kind, false);
+    page.ui.onProgressFinishing(kind, false);
     page.warn(error instanceof TooLong ? [NOT_EXPORTED, error.message] : NO_CONNECTION.paragraphs);
     return false;
   }
@@ -52,12 +52,12 @@ export async function downloadMap(): Promise<void> {
 
 /** Downloads a complete copy of the map, which "Open" in the menu can read. */
 export async function exportMap(page: PageActions): Promise<void> {
-  page.frontEnd.onProgressStarting('export', true);
+  page.ui.onProgressStarting('export', true);
   try {
     await downloadMap();
-    page.frontEnd.onProgressFinishing('export', true);
+    page.ui.onProgressFinishing('export', true);
   } catch (error) {
-    page.frontEnd.onProgressFinishing('export', true);
+    page.ui.onProgressFinishing('export', true);
     page.warn([NOT_EXPORTED, error instanceof TooLong ? error.message : NO_ANSWER]);
   }
 }
@@ -106,6 +106,6 @@ export async function saveStyle(page: PageActions): Promise<void> {
     const name = styleFileName(backend.getActiveMapName(), backend.getActiveMapSuggestedName());
     const reply = await post('/Editor/ConvertStyle', backend.coreSaveStyle());
     saveAs(name, 'text/xml', await reply.text());
-    page.frontEnd.onProgressFinishing('saving', false);
+    page.ui.onProgressFinishing('saving', false);
   });
 }

@@ -6,9 +6,9 @@ import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
 const [A, B] = ['https://a.example\tAbout', 'http://b.example'];
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(async () => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
   core.values.links = `${A};${B};`;
   core.select({ topics: 2 });
   await click('icon_link');
@@ -32,7 +32,7 @@ test('the field is as wide as the panel until there is a link, which has its but
   const isWhole = () => fields()[0]?.offsetWidth === byId('links_container').offsetWidth;
   expect(isWhole()).toBe(false);
   core.values.links = '';
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: false });
   expect(isWhole()).toBe(true);
 });
 
@@ -54,7 +54,7 @@ test('undo and redo in a field leave the links as they are that were written bef
 });
 
 test('undo goes to the map from a field in which nothing was typed yet, as after a link was removed', async () => {
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(core.calls.splice(0)).toEqual(['undo']);
   await userEvent.keyboard('c{Control>}z{/Control}');
@@ -66,7 +66,7 @@ test('a press on a button counts together with what was just typed in a field', 
   await press(1, 'Remove');
   expect(core.calls).toEqual(['changeLinks https://z.example\tAbout; topic0,topic1']);
   core.values.links = `${A};${B};`;
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  ui.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
   await press(1, 'Move up');
   expect(core.values.links).toBe(`${B};${A};`);
 });
@@ -90,7 +90,7 @@ test.each([
     const field = fields()[typedIn] as HTMLInputElement;
     await userEvent.fill(field, 'half');
     core.values.links = list;
-    frontEnd.onBackendEvent('doRefresh', null);
+    ui.onBackendEvent('doRefresh', null);
     expect(shown().join(' ')).toBe(rows);
     expect([document.activeElement, field.value]).toEqual([field, 'half']);
   },
@@ -105,7 +105,7 @@ test('what others add before the next picture is not written over', async () => 
 
 test('what stands in a field is written when the panel closes, and the map is free again', async () => {
   await userEvent.keyboard('c.example');
-  frontEnd.touchDown(true);
+  ui.touchDown(true);
   expect(isOpen('link_panel')).toBe(false);
   expect(core.calls).toEqual([`changeLinks ${A};${B};http://c.example; topic0,topic1`, 'leaveBlockedState']);
 });
@@ -124,10 +124,10 @@ test.each([
 });
 
 test('readers get a list of the links that they can open, and change none', async () => {
-  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
+  ({ core, ui } = openPage({ settings: { pageMode: 1 } }));
   core.values.links = `file:///notes.txt;${A};${B};`;
   core.select({ topics: 1 });
-  frontEnd.onBackendEvent('doStartLinks', null);
+  ui.onBackendEvent('doStartLinks', null);
   await expect.poll(() => isOpen('link_panel')).toBe(true);
   const links = [...byId('links_container').querySelectorAll('a')];
   expect(links.map(({ text, href }) => [text, href])).toEqual([

@@ -9,9 +9,9 @@ import './richText.ts';
 
 const NOTE = '<html><body><p>One</p></body></html>';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
   core.values.notes = NOTE;
   core.select({ topics: 1 });
 });
@@ -31,7 +31,7 @@ test('a note is written once, when its panel closes, for the topic that it was o
   await userEvent.keyboard(' two{Enter}three');
   vi.useRealTimers();
   expect(core.calls).toEqual([]);
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   const written = '<html><body><p>One two</p><p>three</p></body></html>';
   expect(core.calls).toEqual([`submitNotes ${written} topic`, 'leaveBlockedState']);
 });
@@ -63,18 +63,18 @@ test('what an extension writes into a note that nobody has touched is kept', asy
 test('browsers translate a note only for those who cannot write in it', async () => {
   await openNote();
   expect(text()?.translate).toBe(false);
-  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
+  ({ core, ui } = openPage({ settings: { pageMode: 1 } }));
   core.values.notes = NOTE;
   core.select({ topics: 1 });
-  frontEnd.triggerStartNotes();
+  ui.triggerStartNotes();
   await expect.poll(() => document.querySelector<HTMLElement>('.note_text')?.translate).toBe(true);
 });
 
 test('a save leaves the cursor in the note where it is', async () => {
   await openNote();
   await userEvent.keyboard(' two');
-  frontEnd.onProgressStarting('saving', false);
-  frontEnd.onProgressFinishing('saving', false);
+  ui.onProgressStarting('saving', false);
+  ui.onProgressFinishing('saving', false);
   await userEvent.keyboard(' three');
   expect(text()?.textContent?.trim()).toBe('One two three');
 });
@@ -86,7 +86,7 @@ test('reading a note writes nothing, also when the panel closes before the edito
   // Both at once: by the next event, the editor would be there.
   byId('icon_notes').click();
   expect(isOpen('notes_panel')).toBe(true);
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   // The panel has asked for the editor before, so it gets it before.
   await import('./richText.ts');
   expect(text()).toBeNull();
@@ -110,7 +110,7 @@ test('a press beside the form of a link closes the form, and only the next one t
   const form = () => document.querySelector('.jodit-popup .jodit-ui-form');
   await expect.poll(form).not.toBeNull();
   const press = () => {
-    frontEnd.touchDown(false);
+    ui.touchDown(false);
     window.dispatchEvent(new MouseEvent('mousedown'));
   };
   press();
@@ -151,7 +151,7 @@ test('the tools for undo and redo take back and bring back what was written last
     text()?.textContent?.trim(),
     ...['undo', 'redo'].map((tool) => byId(tool).ariaDisabled === 'false'),
   ];
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   expect(look()).toEqual(['One', false, false]);
   // The focus would open a phone's keyboard.
   text()?.blur();
@@ -180,7 +180,7 @@ test("what others write into an open note is kept beside one's own words, and mo
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await userEvent.keyboard(' tw');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
-  frontEnd.onBackendEvent('doRefresh', null);
+  ui.onBackendEvent('doRefresh', null);
   vi.advanceTimersByTime(20_000);
   vi.useRealTimers();
   const both = (mine: string) => `submitNotes <html><body><p>${mine}</p><p>Theirs</p></body></html> topic`;
@@ -188,7 +188,7 @@ test("what others write into an open note is kept beside one's own words, and mo
   await userEvent.keyboard('o');
   expect(text()?.textContent?.trim()).toBe('One two');
   core.values.notes = '<html><body><p>One tw</p><p>Theirs</p></body></html>';
-  frontEnd.onBackendEvent('doRefresh', null);
+  ui.onBackendEvent('doRefresh', null);
   // The message stays, although this key would close it, too.
   await userEvent.keyboard('{Escape}');
   expect(core.calls[1]).toBe(both('One two'));
@@ -200,7 +200,7 @@ test('whoever has put the cursor somewhere in a note goes on there, whatever oth
   await openNote();
   const receive = (note: string) => {
     core.values.notes = note;
-    frontEnd.onBackendEvent('doRefresh', null);
+    ui.onBackendEvent('doRefresh', null);
   };
   await userEvent.keyboard('{ArrowUp}{Home}');
   receive('<p>Zero</p><p>One</p><p>Two</p><p>Three</p>');
@@ -215,17 +215,17 @@ test('what others have taken out of an open note stays away, and nobody needs to
   await openNote();
   await userEvent.keyboard(' two');
   core.values.notes = '<html><body><p>Plan B</p><p>One</p></body></html>';
-  frontEnd.onBackendEvent('doRefresh', null);
-  frontEnd.touchDown(false);
+  ui.onBackendEvent('doRefresh', null);
+  ui.touchDown(false);
   expect(core.calls[0]).toBe('submitNotes <html><body><p>Plan B</p><p>One two</p></body></html> topic');
   expect(document.querySelector('dialog')).toBeNull();
 });
 
 test('a map that is only read shows its notes without anything that can act', async () => {
-  ({ core, frontEnd } = openPage({ settings: { pageMode: 1 } }));
+  ({ core, ui } = openPage({ settings: { pageMode: 1 } }));
   core.values.notes = '<p>Read<img src="x:" onerror="hit()"></p>';
   core.select({ topics: 1 });
-  frontEnd.triggerStartNotes();
+  ui.triggerStartNotes();
   await expect.poll(() => byId('notes_holder').textContent).toBe('Read');
   expect(byId('notes_holder').offsetHeight).toBeGreaterThan(20);
   expect(byId('notes_holder').innerHTML).not.toContain('hit');

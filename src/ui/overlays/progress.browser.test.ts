@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { openPage } from '../testing/openPage.ts';
 
 test('a host can change the message during the work, and let the page be used meanwhile', () => {
-  const { loadFrame: progress } = openPage().frontEnd;
+  const { loadFrame: progress } = openPage().ui;
   progress.attachTo(document.body, 'Reading ...', true);
   const layer = () => document.getElementById('overlay-loaderFrame');
   expect(layer()?.matches(':modal')).toBe(false);
@@ -15,7 +15,7 @@ test('a host can change the message during the work, and let the page be used me
 });
 
 test('what is typed under a progress message arrives when it closes', async () => {
-  const { loadFrame: progress } = openPage().frontEnd;
+  const { loadFrame: progress } = openPage().ui;
   const heard = vi.fn();
   document.addEventListener('keydown', heard);
   progress.attachTo(document.body, 'Reading ...');

@@ -4,9 +4,9 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
 });
 
 const openPanels = () =>
@@ -49,9 +49,9 @@ test('one panel and one list are open at a time, beside their openers', async ()
 
 test('a press on the map, a new selection and a resize close the panels', async () => {
   for (const close of [
-    () => frontEnd.touchDown(false),
+    () => ui.touchDown(false),
     () => core.select({}),
-    () => frontEnd.closeAllPanelsColorpickers(false),
+    () => ui.closeAllPanelsColorpickers(false),
   ]) {
     core.select({ topics: 1 });
     await click('icon_font');
@@ -110,7 +110,7 @@ test('several topics all get the value that the last one has already', async () 
   expect(sizes.selectedOptions[0]?.disabled).toBe(true);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   // The next arrow key starts from the value just chosen.
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   sizes.focus();
   await userEvent.keyboard('{ArrowDown}');
   await click('icon_library');
@@ -128,7 +128,7 @@ test('an open panel and its list show what an undo has changed', async () => {
   await click('icon_topic_shapes');
   await click('topic_ln_width');
   Object.assign(core.values, { ts: '6', lineWidth: '4' });
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  ui.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
   expect(marked('topic_shapes_panel')).toEqual(['Hexagon']);
   expect(marked('lines_width_panel')).toEqual(['3.00']);
   expect([byId('undo').ariaDisabled, byId('redo').ariaDisabled]).toEqual(['true', 'false']);

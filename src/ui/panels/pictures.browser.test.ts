@@ -4,9 +4,9 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
 });
 
 const sent = () => core.calls.splice(0).filter((call) => !/machinaQuit|BlockedState/.test(call));
@@ -42,7 +42,7 @@ test('what was chosen in a panel is undone by keys, although the panel keeps the
   core.select({ topics: 1 });
   await click('icon_library');
   await userEvent.click(byId('btn-img-12'));
-  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  ui.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   sent();
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(sent()).toEqual(['undo']);
@@ -101,7 +101,7 @@ test('a slider shows each value on the map, and makes one change when it rests',
   expect(sent()).toEqual(drag(40, 45, 50));
 
   slideTo('60');
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   expect(sent()).toEqual(drag(60));
 });
 

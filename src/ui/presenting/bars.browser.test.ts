@@ -65,7 +65,7 @@ test('what was undone just before the slides begin does not cover them', async (
 });
 
 test('the buttons show what runs, and one way of presenting ends the other', async () => {
-  const { core, frontEnd } = openPage();
+  const { core, ui } = openPage();
   await click('icon_presentation');
   await click('icon_creation_presentation');
   core.calls.length = 0;
@@ -73,7 +73,7 @@ test('the buttons show what runs, and one way of presenting ends the other', asy
   expect(core.calls.splice(0)).toEqual(['creationLeave', 'focusLensEnter']);
   expect([isOn('icon_creation_presentation'), isOn('icon_focus_lens_presentation')]).toEqual([false, true]);
   await click('icon_creation_presentation');
-  frontEnd.onEndedCreation();
+  ui.onEndedCreation();
   expect(isOn('icon_creation_presentation')).toBe(false);
 
   await click('icon_2d_presentation');
@@ -82,9 +82,9 @@ test('the buttons show what runs, and one way of presenting ends the other', asy
   await click('icon_capture_presentation_2d');
   expect(core.calls.splice(0)).toEqual(['presentationStop', 'presentationCapture']);
   await click('icon_play_presentation_2d');
-  frontEnd.onEndedPresentation();
+  ui.onEndedPresentation();
   expect(byId('icon_play_presentation_2d').hidden).toBe(false);
-  frontEnd.onBackendEvent('onActivatedMap', null);
+  ui.onBackendEvent('onActivatedMap', null);
   expect(shownBars()).toEqual(['menu']);
 });
 

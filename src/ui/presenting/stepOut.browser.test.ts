@@ -5,7 +5,7 @@ import { click, isOpen } from '../testing/click.ts';
 import { openPage } from '../testing/openPage.ts';
 
 test('Escape leads out one step at a time, after an open panel or text', async () => {
-  const { core, frontEnd } = openPage();
+  const { core, ui } = openPage();
   const pressEscape = async () => {
     core.calls.length = 0;
     await userEvent.keyboard('{Escape}');
@@ -18,7 +18,7 @@ test('Escape leads out one step at a time, after an open panel or text', async (
   expect(isOpen('speech_panel')).toBe(false);
   expect(await pressEscape()).toBe('focusLensLeave');
   await click('icon_2d_presentation');
-  frontEnd.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', 'Design', true);
+  ui.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', 'Design', true);
   expect(await pressEscape()).toBe('machinaQuit,submitText Design');
   await click('icon_play_presentation_2d');
   expect(await pressEscape()).toBe('presentationStop');

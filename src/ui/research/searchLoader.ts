@@ -1,9 +1,9 @@
 import { find } from '../dom.ts';
-import type { FrontEnd } from '../hooks.ts';
+import type { Ui } from '../hooks.ts';
 import type { PanelHost, SearchPanel } from './searchPanel.ts';
 
 /** The search for pictures loads on pages that have its elements. The editor's own page has none. */
-export class SearchLoader implements Readonly<FrontEnd['ReSearch']> {
+export class SearchLoader implements Readonly<Ui['ReSearch']> {
   #panel: SearchPanel | undefined;
   #coming: Promise<SearchPanel> | undefined;
 

@@ -33,16 +33,16 @@ async function openPanel() {
     },
     { model: (word: unknown) => ({ pages: 2, photos: [photoOf(`<b>${word}</b>`)] }) },
   );
-  const { core, frontEnd } = openPage({ extra: PANEL, imageProvider });
+  const { core, ui } = openPage({ extra: PANEL, imageProvider });
   const element = (selector: string) => document.querySelector(selector) as HTMLElement;
   const field = () => element('.txt_researchWord') as HTMLInputElement;
   await expect.poll(field).toBeTruthy();
-  return { asked, core, frontEnd, element, field };
+  return { asked, core, ui, element, field };
 }
 
 test('searches for what is selected, and asks for each page of results once', async () => {
-  const { asked, core, frontEnd, element, field } = await openPanel();
-  frontEnd.ReSearch.onIdeaChanged('Too early');
+  const { asked, core, ui, element, field } = await openPanel();
+  ui.ReSearch.onIdeaChanged('Too early');
   expect(asked).toEqual([]);
   element('#research').click();
   core.select({ topics: 1 });
@@ -57,22 +57,22 @@ test('searches for what is selected, and asks for each page of results once', as
 });
 
 test('keeps the map still while a word is typed, and gives keys and wheel back', async () => {
-  const { asked, core, frontEnd, element, field } = await openPanel();
+  const { asked, core, ui, element, field } = await openPanel();
   element('#research').click();
   element('#research_menu').dispatchEvent(new PointerEvent('pointerenter'));
-  expect(frontEnd.wheelMe(new WheelEvent('wheel'))).toBe(false);
+  expect(ui.wheelMe(new WheelEvent('wheel'))).toBe(false);
   field().focus();
   field().value = 'sun';
   field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   expect(asked.at(-1)).toBe('sun 0');
   field().value = 'moon';
-  frontEnd.kBEnter();
+  ui.kBEnter();
   expect(asked.at(-1)).toBe('moon 0');
   field().blur();
   expect(core.calls).toEqual(['enterBlockedState', 'leaveBlockedState']);
   element('#research').click();
-  expect(frontEnd.wheelMe(new WheelEvent('wheel'))).toBe(true);
-  frontEnd.kBEnter();
+  expect(ui.wheelMe(new WheelEvent('wheel'))).toBe(true);
+  ui.kBEnter();
   expect(asked).toHaveLength(3);
 });
 

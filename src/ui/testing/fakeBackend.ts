@@ -1,7 +1,7 @@
 /** A fake core for tests: returns state records for a chosen selection, and notes every call. */
 import { FONT_FORMAT_NAMES, FONT_FORMATS } from '../../model/properties/fontFormats.ts';
 import { type EntryPointName, entryPoints, globalName } from '../../shell/entryPoints/entryPoints.ts';
-import type { FrontEnd } from '../hooks.ts';
+import type { Ui } from '../hooks.ts';
 import type { SelectionNotice } from '../selectionRecords.ts';
 
 interface Selected {
@@ -93,7 +93,7 @@ const pictureGroup = (name: string, count: number) => ({
   })),
 });
 
-export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
+export function installFakeBackend(ui: () => Ui): FakeBackend {
   const calls: string[] = [];
   const values: Record<string, string> = {
     ts: '2',
@@ -188,8 +188,8 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     values,
     select(next) {
       selected = next;
-      frontEnd().onSelectionChanged({ onlyMap: true });
-      frontEnd().onSelectionChanged(describe(selected));
+      ui().onSelectionChanged({ onlyMap: true });
+      ui().onSelectionChanged(describe(selected));
     },
   };
 }

@@ -7,13 +7,13 @@ import type { Device } from '../../foundation/browser/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
 import type { ImageProvider } from '../../shell/pageServices/imageSearch.ts';
 import { setStyleVariables } from '../appearance.ts';
-import { createFrontEnd } from '../frontEnd.ts';
-import type { FrontEnd } from '../hooks.ts';
+import { createUi } from '../createUi.ts';
+import type { Ui } from '../hooks.ts';
 import { type FakeBackend, installFakeBackend } from './fakeBackend.ts';
 
 export interface OpenedPage {
   readonly core: FakeBackend;
-  readonly frontEnd: FrontEnd;
+  readonly ui: Ui;
 }
 
 interface Options {
@@ -26,10 +26,10 @@ interface Options {
   /** Markup of a host's page, besides the editor's own. */
   readonly extra?: string;
   /** What a host has put on the page object before the page is built. */
-  readonly ofHost?: Partial<FrontEnd>;
+  readonly ofHost?: Partial<Ui>;
 }
 
-let previous: FrontEnd | undefined;
+let previous: Ui | undefined;
 
 export function openPage({
   settings,
@@ -50,23 +50,23 @@ export function openPage({
   document.body.className = '';
   setStyleVariables(document.documentElement);
 
-  const frontEnd = createFrontEnd({
+  const ui = createUi({
     settings: { ...createSettings(), ...settings },
     device: { isApple: false, isMobile: false, takesTouches: false, ...device },
     offerPhotoEditor() {},
     imageProvider: () => imageProvider,
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });
-  previous = frontEnd;
-  Object.assign(frontEnd, ofHost);
-  const core = installFakeBackend(() => frontEnd);
+  previous = ui;
+  Object.assign(ui, ofHost);
+  const core = installFakeBackend(() => ui);
   // With an account, the page would call the service every minute (`keepAlive`), also during all later tests in this tab.
   core.values.user = user || 'anonymous';
-  frontEnd.create();
-  frontEnd.start();
+  ui.create();
+  ui.start();
   core.values.user = user;
-  frontEnd.onBackendEvent('onActivatedMap', null);
+  ui.onBackendEvent('onActivatedMap', null);
   core.select({});
   core.calls.length = 0;
-  return { core, frontEnd };
+  return { core, ui };
 }

@@ -4,15 +4,15 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 const show = (text: string, selectAll = true) => {
-  frontEnd.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', text, selectAll);
+  ui.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', text, selectAll);
   core.calls.length = 0;
 };
 const area = () => byId('userInput') as HTMLTextAreaElement;
 
 beforeEach(() => {
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
   core.select({ topics: 1 });
 });
 
@@ -75,15 +75,15 @@ test.each([
 
 test('the open box shows what somebody else writes, unless that would change or hide what the user does', async () => {
   show('Design');
-  expect(frontEnd.takeText('Design', 'Design 2')).toBe(false);
+  expect(ui.takeText('Design', 'Design 2')).toBe(false);
   show('Design', false);
-  expect(frontEnd.takeText('Design', 'Design and plan')).toBe(true);
+  expect(ui.takeText('Design', 'Design and plan')).toBe(true);
   await userEvent.keyboard(' by May');
-  expect(frontEnd.takeText('Design and plan', 'Plan')).toBe(false);
+  expect(ui.takeText('Design and plan', 'Plan')).toBe(false);
   expect(area().value).toBe('Design and plan by May');
   show('Buy the bike', false);
   await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}{ArrowRight}');
-  frontEnd.takeText('Buy the bike', 'Buy the red bike');
+  ui.takeText('Buy the bike', 'Buy the red bike');
   await userEvent.keyboard('!');
   expect(area().value).toBe('Buy! the red bike');
 });
@@ -173,15 +173,15 @@ test('with Ctrl, the wheel does not enlarge the page over the box', () => {
 });
 
 test('on a phone the keyboard of the screen goes with the box', async () => {
-  ({ core, frontEnd } = openPage({ device: { isMobile: true } }));
+  ({ core, ui } = openPage({ device: { isMobile: true } }));
   show('Design');
   expect(document.activeElement).toBe(area());
-  frontEnd.touchDown(true);
+  ui.touchDown(true);
   expect(document.activeElement).not.toBe(area());
 });
 
 test('at the right edge of the window, the box has the room on its left as well', async () => {
-  frontEnd.triggerUserInputMenu(innerWidth, 200, 'matrix(1,0,0,1,0,0)', 'C');
+  ui.triggerUserInputMenu(innerWidth, 200, 'matrix(1,0,0,1,0,0)', 'C');
   const { offsetHeight } = area();
   await userEvent.keyboard('Camping by the');
   expect(area().offsetHeight).toBe(offsetHeight);
@@ -192,7 +192,7 @@ test('every other way of closing the box submits the text first, and only once',
     [() => click('undo'), ['undo']],
     [() => click('zoom_plus'), ['viewZoom 1']],
     [() => click('icon_font'), ['machinaQuit']],
-    [() => frontEnd.touchDown(false), []],
+    [() => ui.touchDown(false), []],
     [() => core.select({}), []],
   ] as const) {
     core.select({ topics: 1 });
@@ -204,7 +204,7 @@ test('every other way of closing the box submits the text first, and only once',
 
 test('a resize leaves the box open', () => {
   show('Design');
-  frontEnd.closeAllPanelsColorpickers(false);
+  ui.closeAllPanelsColorpickers(false);
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
@@ -275,9 +275,9 @@ test.each([
 );
 
 test('a page of a host opens the box by its object, and learns where the cursor stands', async () => {
-  frontEnd.inputMenuWorker?.show(0, 0, '', 'Design');
+  ui.inputMenuWorker?.show(0, 0, '', 'Design');
   await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}');
-  expect(frontEnd.inputMenuWorker?.getCaret(area())).toBe(2);
+  expect(ui.inputMenuWorker?.getCaret(area())).toBe(2);
   // Other fields than those for text have no cursor.
-  expect(frontEnd.inputMenuWorker?.getCaret({ selectionStart: null })).toBe(0);
+  expect(ui.inputMenuWorker?.getCaret({ selectionStart: null })).toBe(0);
 });

@@ -10,10 +10,10 @@ import { type OpenedPage, openPage } from '../testing/openPage.ts';
 const overlay = (name: string) => document.getElementById(`overlay-${name}`);
 const host = window as { orvella?: { global_CollaborationOngoing?: boolean } };
 
-let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+let { core, ui }: OpenedPage = {} as OpenedPage;
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
-  ({ core, frontEnd } = openPage());
+  ({ core, ui } = openPage());
   core.values.unsaved = 'yes';
 });
 afterEach(() => {
@@ -67,7 +67,7 @@ test.each([
 });
 
 test('a native host is asked to save and go back, or to discard', async () => {
-  ({ core, frontEnd } = openPage({ settings: { web: false } }));
+  ({ core, ui } = openPage({ settings: { web: false } }));
   core.values.unsaved = 'yes';
   await click('close');
   expect(core.calls.at(-1)).toBe('externalDoSaveAndGoBack');
@@ -77,7 +77,7 @@ test('a native host is asked to save and go back, or to discard', async () => {
 });
 
 test('a failed save of a user without an account is told, and the map stays', async () => {
-  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  ({ core, ui } = openPage({ user: 'anonymous' }));
   core.values.unsaved = 'yes';
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no connection'));
   await click('close');
@@ -91,12 +91,12 @@ test('a failed save of a user without an account is told, and the map stays', as
 test('while a message of progress stands, keys reach neither the map nor the page', async () => {
   const heard = vi.fn();
   window.addEventListener('keydown', heard);
-  frontEnd.onProgressStarting('loading', false);
+  ui.onProgressStarting('loading', false);
   await userEvent.keyboard('{Tab}x{Tab}{Control>}s{/Control}');
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
   expect(core.calls).toEqual([]);
   expect(heard).not.toHaveBeenCalled();
-  frontEnd.onProgressFinishing('loading', false);
+  ui.onProgressFinishing('loading', false);
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
   expect(heard).toHaveBeenCalledOnce();
   window.removeEventListener('keydown', heard);
@@ -113,21 +113,21 @@ test('a demo tells that it cannot be saved, and a native host saves by itself', 
 });
 
 test('one message of progress at a time; kinds without one change nothing, any end ends it', () => {
-  frontEnd.onProgressStarting('loading', true);
-  frontEnd.onProgressStarting('saving', false);
-  frontEnd.onProgressStarting('layouting', true);
+  ui.onProgressStarting('loading', true);
+  ui.onProgressStarting('saving', false);
+  ui.onProgressStarting('layouting', true);
   // A host may bring a core with kinds of its own.
   const unknown: string = 'knotting';
-  frontEnd.onProgressStarting(unknown as ProgressKind, true);
+  ui.onProgressStarting(unknown as ProgressKind, true);
   expect(document.querySelectorAll('.m-loader-frame')).toHaveLength(1);
   expect(overlay('loaderFrame')?.textContent).toBe('Saving Map ...');
-  frontEnd.onProgressFinishing('export', true);
-  frontEnd.onProgressFinishing('export', true);
+  ui.onProgressFinishing('export', true);
+  ui.onProgressFinishing('export', true);
   expect(overlay('loaderFrame')).toBeNull();
 });
 
 test('a warning shows its text as text, whatever it holds, and a press beside it closes it', async () => {
-  frontEnd.showConstraintWarning({ message: ['Not read: a.<img src=x onerror=alert(1)>'] });
+  ui.showConstraintWarning({ message: ['Not read: a.<img src=x onerror=alert(1)>'] });
   expect(overlay('constraintFrame')?.textContent).toContain('a.<img src=x');
   expect(overlay('constraintFrame')?.querySelector('img')).toBeNull();
   await userEvent.click(overlay('constraintFrame') as HTMLElement, { position: { x: 5, y: 5 } });
@@ -137,11 +137,11 @@ test('a warning shows its text as text, whatever it holds, and a press beside it
 test('errors cannot be dismissed and discard the map where they say so; unknown numbers show nothing', async () => {
   const guard = vi.fn();
   window.addEventListener('beforeunload', guard);
-  frontEnd.showConstraintWarning({ error: 5 });
+  ui.showConstraintWarning({ error: 5 });
   expect(overlay('constraintFrame')).toBeNull();
   window.dispatchEvent(new Event('beforeunload'));
   expect(guard).toHaveBeenCalledOnce();
-  frontEnd.showConstraintWarning({ error: 101 });
+  ui.showConstraintWarning({ error: 101 });
   await userEvent.keyboard('{Escape}');
   expect(overlay('constraintFrame')?.textContent).toContain('removed you from collaboration');
   vi.advanceTimersByTime(5000);
@@ -151,9 +151,9 @@ test('errors cannot be dismissed and discard the map where they say so; unknown 
   expect(guard).toHaveBeenCalledOnce();
 
   // Without a map, it leaves for the place that its host has named.
-  ({ core, frontEnd } = openPage());
-  frontEnd.appnavigator = { location: { landing: '#login', userspace: '#maps', anon: '#site' } };
-  frontEnd.showConstraintWarning({ error: 2 });
+  ({ core, ui } = openPage());
+  ui.appnavigator = { location: { landing: '#login', userspace: '#maps', anon: '#site' } };
+  ui.showConstraintWarning({ error: 2 });
   vi.advanceTimersByTime(5000);
   expect(location.hash).toBe('#maps');
   location.hash = '';

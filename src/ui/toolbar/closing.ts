@@ -8,7 +8,7 @@ import type { PageActions } from '../pageActions.ts';
 const DELAY = 1000;
 
 function discard(page: PageActions): void {
-  page.frontEnd.onProgressStarting('closing', false);
+  page.ui.onProgressStarting('closing', false);
   setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), DELAY);
 }
 

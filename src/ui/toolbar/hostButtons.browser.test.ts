@@ -16,8 +16,8 @@ test('buttons that a page of a host brings do their work', () => {
 
 test('a host that hides notes has no tool for them', () => {
   for (const hideNotes of [false, true]) {
-    const { frontEnd } = openPage({ settings: { hideNotes } });
-    expect(frontEnd.isNotesEditorCompatible()).toBe(!hideNotes);
+    const { ui } = openPage({ settings: { hideNotes } });
+    expect(ui.isNotesEditorCompatible()).toBe(!hideNotes);
     expect(document.getElementById('icon_notes') === null).toBe(hideNotes);
   }
 });

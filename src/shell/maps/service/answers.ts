@@ -41,7 +41,7 @@ function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarn
 export class Answers {
   constructor(
     private readonly navigator: Pick<AppNavigator, 'goTo'>,
-    private readonly frontEnd: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
+    private readonly ui: Pick<UiHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
   ) {}
 
   /** Returns whether the call succeeded. If not, leaves the page, or ends the message `progress` and tells the user why. */
@@ -69,7 +69,7 @@ export class Answers {
   }
 
   warn(progress: ProgressKind, warning: ConstraintWarning): void {
-    this.frontEnd.onProgressFinishing(progress, progress === 'loading');
-    this.frontEnd.showConstraintWarning(warning);
+    this.ui.onProgressFinishing(progress, progress === 'loading');
+    this.ui.showConstraintWarning(warning);
   }
 }

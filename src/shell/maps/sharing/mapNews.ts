@@ -67,7 +67,7 @@ export class MapNews implements NewsListener {
   readonly close: () => void;
 
   constructor(
-    private readonly frontEnd: Pick<UiHooks, 'onBackendEvent'>,
+    private readonly ui: Pick<UiHooks, 'onBackendEvent'>,
     private readonly map: MindMap,
   ) {
     this.#storageName = `told of ${map.id}`;
@@ -78,13 +78,13 @@ export class MapNews implements NewsListener {
   /** Tells screen readers who is there. Not to be called when the connection breaks, since nobody has left then. */
   announcePeople(names: readonly string[] | null): void {
     const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
-    if (words !== this.#spoken) this.frontEnd.onBackendEvent('onSpoken', words);
+    if (words !== this.#spoken) this.ui.onBackendEvent('onSpoken', words);
     this.#spoken = words;
   }
 
   /** Shows a message that stays until the user closes it. */
   tell(text: string): void {
-    this.frontEnd.onBackendEvent('onMapNews', text);
+    this.ui.onBackendEvent('onMapNews', text);
   }
 
   onBroughtBack(): void {
@@ -139,7 +139,7 @@ export class MapNews implements NewsListener {
 
   #reportBriefly(news: string, items: readonly MapItem[], areThere: boolean): void {
     const text = quoted(news, items.map(nameOf));
-    this.frontEnd.onBackendEvent('onStepNews', text);
+    this.ui.onBackendEvent('onStepNews', text);
     this.#note({ text, items: items.map(({ id }) => id), areThere });
   }
 
@@ -185,6 +185,6 @@ export class MapNews implements NewsListener {
     if (before.every(isTrue)) return;
     this.#keep(before.filter(isTrue));
     const texts = new Set(this.#reports.map(({ text }) => text));
-    for (const { text } of before) if (!texts.has(text)) this.frontEnd.onBackendEvent('onNewsOver', text);
+    for (const { text } of before) if (!texts.has(text)) this.ui.onBackendEvent('onNewsOver', text);
   }
 }

@@ -109,7 +109,7 @@ export class SharingSession implements Session {
     const isBusy = () => this.#hasMuchToShow || parts.activity.isBusy();
     this.#shared = new SharedMap(map, this, { ...parts.activity, isBusy });
     // Created after `SharedMap`, and so told of changes after it: a redo may restore for a moment what others have deleted.
-    this.news = new MapNews(parts.frontEnd, map);
+    this.news = new MapNews(parts.ui, map);
     map.stack.channel = this.#shared;
     // Changes of others wait for the end of a press, and deletions for that of typing.
     this.#stopListening = parts.activitySignal.subscribe(() => {
@@ -158,10 +158,10 @@ export class SharingSession implements Session {
   #showPeople(): void {
     // Another map may be open by now.
     if (this.sharingState.hasLeft) return;
-    const { flags, frontEnd, identity } = this.parts;
+    const { flags, ui, identity } = this.parts;
     flags.global_CollaborationOngoing = this.#isChangedByOthers || this.isOngoing;
     identity.user = { ...identity.user, ...this.#seenAs(this.page) };
-    frontEnd.onCollaborators(this.names, identity.user.name);
+    ui.onCollaborators(this.names, identity.user.name);
   }
 
   #seenAs(page: string): { readonly name: string; readonly color: string } {
@@ -236,7 +236,7 @@ export class SharingSession implements Session {
 
   /** Applies the policy of the new state. */
   #applyPolicy(current: SharingState['policy'], previous: SharingState['policy']): void {
-    const { browser, frontEnd } = this.parts;
+    const { browser, ui } = this.parts;
     this.#exchange?.applyPolicy();
     if (current.sending !== 'bySocket') this.#people.forgetOthers();
     else if (previous.sending !== 'bySocket') {
@@ -249,7 +249,7 @@ export class SharingSession implements Session {
       if (browser.locks)
         void caughtUp?.then((isDone) => (isDone ? this.recovery?.recoverUnsent() : undefined));
     }
-    if (current.problem !== previous.problem) frontEnd.onBackendEvent('onWorkingAlone', current.problem);
+    if (current.problem !== previous.problem) ui.onBackendEvent('onWorkingAlone', current.problem);
     this.#showPeople();
     if (current.saving === 'wait' && previous.saving !== 'wait') this.parts.onRoomGone(this);
   }
@@ -358,7 +358,7 @@ export class SharingSession implements Session {
 
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
-    const { flags, frontEnd } = this.parts;
+    const { flags, ui } = this.parts;
     this.#stopListening();
     this.#shared.close();
     this.news.close();
@@ -366,6 +366,6 @@ export class SharingSession implements Session {
     void this.#unsentChanges?.close();
     this.map.stack.channel = notShared;
     flags.global_CollaborationOngoing = false;
-    frontEnd.onCollaborators(null);
+    ui.onCollaborators(null);
   }
 }

@@ -15,7 +15,7 @@ export interface SharingParts {
   readonly activity: UserActivity;
   /** Told when the user may have finished something, for which changes of others may have waited. */
   readonly activitySignal: ChangeSignal;
-  readonly frontEnd: Pick<UiHooks, 'onCollaborators' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
   readonly person: string;
   /** What the rest of the page reads of the sharing. */

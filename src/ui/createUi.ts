@@ -10,7 +10,7 @@ import { type EventAnswers, eventAnswers } from './eventAnswers.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { tellWarning } from './files/rescue.ts';
 import { showOwnLink } from './files/shareLinks.ts';
-import type { FrontEnd, MapInputHooks } from './hooks.ts';
+import type { MapInputHooks, Ui } from './hooks.ts';
 import { fieldOfHost } from './keys/focus.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { removeMessage } from './overlays/messages.ts';
@@ -28,7 +28,7 @@ import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar } from './toolbar/toolbar.ts';
 import { buildWidgets, showSelection, type Widgets } from './widgets.ts';
 
-interface FrontEndParts {
+interface UiParts {
   readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
@@ -42,15 +42,14 @@ interface FrontEndParts {
 const isWriting = () =>
   fieldOfHost() !== null || ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
 
-export function createFrontEnd(host: FrontEndParts): FrontEnd {
-  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
+export function createUi({ settings, device, focusMap, offerPhotoEditor, imageProvider }: UiParts): Ui {
   const page = new PageActions(settings, device);
   const returnFocusToMap = () => {
     if (settings.useSystemClipboard) focusMap();
   };
   let parts: Widgets | undefined;
   let answers: EventAnswers | undefined;
-  const tour: FrontEnd['quickTourLibrary'] = { states: [] };
+  const tour: Ui['quickTourLibrary'] = { states: [] };
 
   // Sends open texts to the core before it checks for unsaved changes. Some phones fire only `pagehide`.
   for (const event of ['beforeunload', 'pagehide']) {
@@ -64,11 +63,11 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
   };
 
   // Hosts may put their own in the place of any hook, so each is called by way of this object.
-  const frontEnd = {} as FrontEnd;
-  const openText: FrontEnd['triggerUserInputMenu'] = (...text) => frontEnd.inputMenuWorker?.show(...text);
-  page.frontEnd = Object.assign(frontEnd, {
-    ...page.frontEnd,
-    ReSearch: new SearchLoader({ hooks: frontEnd, provider: imageProvider, returnFocusToMap }),
+  const ui = {} as Ui;
+  const openText: Ui['triggerUserInputMenu'] = (...text) => ui.inputMenuWorker?.show(...text);
+  page.ui = Object.assign(ui, {
+    ...page.ui,
+    ReSearch: new SearchLoader({ hooks: ui, provider: imageProvider, returnFocusToMap }),
     loadFrame: page.progress,
     quickTourLibrary: tour,
     async loadTour() {
@@ -80,12 +79,12 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     create() {
       // The message of `editor.html`. The first progress message has replaced it, unless a host shows these itself.
       find('beginning')?.remove();
-      parts = buildWidgets(page, frontEnd, returnFocusToMap);
-      answers = eventAnswers(page, parts, frontEnd, returnFocusToMap);
+      parts = buildWidgets(page, ui, returnFocusToMap);
+      answers = eventAnswers(page, parts, ui, returnFocusToMap);
       offerPhotoEditor(launchPhotoEditor);
     },
     start() {
-      fitToolbar(page, frontEnd.isNotesEditorCompatible());
+      fitToolbar(page, ui.isNotesEditorCompatible());
       if (settings.web && !backend.isDemoUser() && !backend.isAnonymousUser()) keepAlive();
       showOwnLink();
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
@@ -97,9 +96,9 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (frontEnd.isNotesDialogOpen()) return false;
+      if (ui.isNotesDialogOpen()) return false;
       const hasClosed = parts?.panels.isAnyOpen === true;
-      frontEnd.closeAllPanelsColorpickers(true);
+      ui.closeAllPanelsColorpickers(true);
       returnFocusToMap();
       return hasClosed;
     },
@@ -109,17 +108,17 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     },
     /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
     kBEnter() {
-      if (frontEnd.onKBEnter) frontEnd.onKBEnter();
+      if (ui.onKBEnter) ui.onKBEnter();
       else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
     },
     // Turns of the wheel over the page's own controls never get here (see `keepPressesFromMap`).
-    wheelMe: (event) => !frontEnd.onWheel || frontEnd.onWheel(event),
+    wheelMe: (event) => !ui.onWheel || ui.onWheel(event),
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu: openText,
     takeText: (old, text) => parts?.textBox.take(old, text) ?? false,
     writesLetters: (): boolean =>
-      frontEnd.triggerUserInputMenu === openText && frontEnd.inputMenuWorker === parts?.textBox,
+      ui.triggerUserInputMenu === openText && ui.inputMenuWorker === parts?.textBox,
     isNotesDialogOpen: () => parts?.panelLoader.notes?.isDialogOpen ?? false,
     cursorInNote: () => parts?.panelLoader.notes?.cursor,
     isNotesEditorCompatible: () => !settings.hideNotes && 'isContentEditable' in document.body,
@@ -147,7 +146,7 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
       closeEverything();
       if (parts) showSelection(parts, selection);
       placeNextStep();
-      frontEnd.ReSearch.onIdeaChanged(selection.text);
+      ui.ReSearch.onIdeaChanged(selection.text);
     },
     onPropertyChanged: ({ color = '' }) => parts?.colours.setColour('colorPickerBackgroundFillColor', color),
     onCollaborators: showCollaborators,
@@ -162,6 +161,6 @@ export function createFrontEnd(host: FrontEndParts): FrontEnd {
     },
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
-  } satisfies Omit<FrontEnd, keyof MapInputHooks>);
-  return frontEnd;
+  } satisfies Omit<Ui, keyof MapInputHooks>);
+  return ui;
 }

@@ -10,7 +10,7 @@ const STAND_INS: Partial<UiHooks> = {
   askYesOrNo: async (question) => confirm(question),
 };
 
-export const frontEnd = new Proxy({} as UiHooks, {
+export const ui = new Proxy({} as UiHooks, {
   get:
     (_, name: keyof UiHooks) =>
     (...values: unknown[]) => {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { frontEnd } from './frontEnd.ts';
+import { ui } from './ui.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -7,8 +7,8 @@ test('a host’s page may lack the hooks for questions and tours, but no others'
   const confirm = vi.fn(() => true);
   vi.stubGlobal('confirm', confirm);
   vi.stubGlobal('orvella', { frontend: {} });
-  await frontEnd.loadTour();
-  expect(await frontEnd.askYesOrNo('Again?')).toBe(true);
+  await ui.loadTour();
+  expect(await ui.askYesOrNo('Again?')).toBe(true);
   expect(confirm).toHaveBeenCalledWith('Again?');
-  expect(() => frontEnd.create()).toThrow('The page has no create');
+  expect(() => ui.create()).toThrow('The page has no create');
 });

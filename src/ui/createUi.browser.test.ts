@@ -5,21 +5,21 @@ import { click, isOpen } from './testing/click.ts';
 import { openPage } from './testing/openPage.ts';
 
 test("panels stay open while a dialog of a host's notes editor is open; afterwards, the host closes its own with them", async () => {
-  const { frontEnd } = openPage();
-  const close = vi.spyOn(frontEnd, 'closeAllPanelsColorpickers');
-  const isDialogOpen = vi.spyOn(frontEnd, 'isNotesDialogOpen').mockReturnValue(true);
+  const { ui } = openPage();
+  const close = vi.spyOn(ui, 'closeAllPanelsColorpickers');
+  const isDialogOpen = vi.spyOn(ui, 'isNotesDialogOpen').mockReturnValue(true);
   await click('icon_themes');
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   expect([isOpen('theme_panel'), close.mock.calls]).toEqual([true, []]);
   isDialogOpen.mockReturnValue(false);
-  frontEnd.touchDown(false);
+  ui.touchDown(false);
   expect([isOpen('theme_panel'), close.mock.calls]).toEqual([false, [[true]]]);
 });
 
 test('a host that shows progress itself is told when the page begins something', async () => {
-  const { frontEnd, core } = openPage();
+  const { ui, core } = openPage();
   expect(document.getElementById('beginning')).toBeNull();
-  const starting = vi.spyOn(frontEnd, 'onProgressStarting').mockReturnValue();
+  const starting = vi.spyOn(ui, 'onProgressStarting').mockReturnValue();
   core.values.unsaved = 'yes';
   const importAfterSaving = async () => {
     const transfer = new DataTransfer();
@@ -31,13 +31,13 @@ test('a host that shows progress itself is told when the page begins something',
   };
   // The first save fails: it finishes without `onStored`. The next one succeeds.
   await importAfterSaving();
-  frontEnd.onProgressFinishing('saving', false);
+  ui.onProgressFinishing('saving', false);
   await new Promise((resolve) => setTimeout(resolve));
-  frontEnd.onBackendEvent('onStored', null);
+  ui.onBackendEvent('onStored', null);
   await new Promise((resolve) => setTimeout(resolve));
   expect(core.calls.at(-1)).toBe('webSaveMap false');
   await importAfterSaving();
-  frontEnd.onBackendEvent('onStored', null);
+  ui.onBackendEvent('onStored', null);
   await expect.poll(() => core.calls.at(-1)).toBe('coreImport opml key Plan Plan');
   expect(starting).toHaveBeenCalledExactlyOnceWith('loading', true);
   expect(document.getElementById('overlay-loaderFrame')).toBeNull();
@@ -47,35 +47,35 @@ test("a host's own picture search, text box and list of links get what they show
   const ReSearch = { init: vi.fn(), show: vi.fn(), onIdeaChanged: vi.fn(), onResize: vi.fn() };
   const inputMenuWorker = { init: vi.fn(), show: vi.fn(), getCaret: () => 0 };
   const onChangedLinks = vi.fn();
-  const { frontEnd, core } = openPage({ ofHost: { ReSearch, inputMenuWorker, onChangedLinks } });
+  const { ui, core } = openPage({ ofHost: { ReSearch, inputMenuWorker, onChangedLinks } });
   for (const { init } of [ReSearch, inputMenuWorker]) expect(init).toHaveBeenCalledOnce();
   core.select({ topics: 1 });
   expect(ReSearch.onIdeaChanged).toHaveBeenLastCalledWith('Design');
-  frontEnd.triggerUserInputMenu(0, 0, '', 'Garden');
+  ui.triggerUserInputMenu(0, 0, '', 'Garden');
   expect(inputMenuWorker.show).toHaveBeenCalledExactlyOnceWith(0, 0, '', 'Garden');
-  frontEnd.onBackendEvent('onResize', null);
+  ui.onBackendEvent('onResize', null);
   expect(ReSearch.onResize).toHaveBeenCalledOnce();
-  frontEnd.onBackendEvent('onChangedLinks', 'http://a.example;');
+  ui.onBackendEvent('onChangedLinks', 'http://a.example;');
   expect(onChangedLinks).toHaveBeenCalledExactlyOnceWith('http://a.example;');
 });
 
 test("a text box of the host keeps the focus when the window is resized, also outside the editor's frame", () => {
-  const { frontEnd } = openPage({ extra: '<input id="ownBox" />' });
+  const { ui } = openPage({ extra: '<input id="ownBox" />' });
   const around = parent.document.body.appendChild(parent.document.createElement('input'));
   for (const box of [byId('ownBox'), around]) {
     box.focus();
-    frontEnd.closeAllPanelsColorpickers(false);
+    ui.closeAllPanelsColorpickers(false);
     expect(box.ownerDocument.activeElement).toBe(box);
   }
   around.remove();
 });
 
 test('the map ignores the wheel if a host handles it and returns nothing', () => {
-  const { frontEnd } = openPage();
+  const { ui } = openPage();
   const turn = new WheelEvent('wheel');
-  expect(frontEnd.wheelMe(turn)).toBe(true);
-  Object.assign(frontEnd, { onWheel() {} });
-  expect(frontEnd.wheelMe(turn)).toBeFalsy();
+  expect(ui.wheelMe(turn)).toBe(true);
+  Object.assign(ui, { onWheel() {} });
+  expect(ui.wheelMe(turn)).toBeFalsy();
 });
 
 test('the tools stand beside the small toolbar that some hosts have on the map', () => {
