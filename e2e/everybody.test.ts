@@ -11,7 +11,7 @@ const STATES = [
   [['#icon_hamburger', '#hamb_export'], '#hamb_exports_panel'],
   [['#icon_hamburger', '#hamb_keys'], '#keys_panel'],
   [['#icon_submenu_topic'], '#topic_panel'],
-  [['#icon_topic_shapes', '#topic_fill_color button'], '.colour-area > *'],
+  [['#icon_topic_shapes', '#topic_fill_color button'], '.color-area > *'],
   [['#icon_library', '#topic_li2'], '#topic_icon_library_container [title]'],
   [['#icon_notes'], '.jodit-wysiwyg'],
   [['#icon_link'], '#link_panel'],

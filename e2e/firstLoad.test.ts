@@ -72,5 +72,5 @@ test('a colour tool that is pressed before its panel has loaded opens it', async
   // Beside all topics, since the tool for the map's own colour shows while none is selected.
   await page.mouse.click(300, 150);
   await page.click('#group_background_fill_color button');
-  await page.waitForSelector('.colour-panel');
+  await page.waitForSelector('.color-panel');
 });

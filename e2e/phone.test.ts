@@ -153,7 +153,7 @@ test('the map moves aside for a panel, and comes back when a tap beside it close
   await expect.poll(top).not.toBe(before);
   await page.getByRole('button', { name: 'Fill Color' }).click();
   const bottom = (await top()) + 60;
-  for (const panel of await page.locator('#topic_shapes_panel, .colour-panel').all()) {
+  for (const panel of await page.locator('#topic_shapes_panel, .color-panel').all()) {
     const { y, height } = (await panel.boundingBox()) ?? { y: Number.NaN, height: 0 };
     expect(bottom < y || (await top()) > y + height).toBe(true);
   }

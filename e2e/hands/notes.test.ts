@@ -182,13 +182,13 @@ test('in high contrast, one sees which colours the notes offer, and which tab th
   await page.click('#icon_notes');
   await page.click('.jodit-toolbar-button_brush .jodit-toolbar-button__trigger');
   const red = page.locator('[data-color="#FF0000"]').first();
-  expect(await red.evaluate((colour) => getComputedStyle(colour).backgroundColor)).toBe('rgb(255, 0, 0)');
+  expect(await red.evaluate((color) => getComputedStyle(color).backgroundColor)).toBe('rgb(255, 0, 0)');
   const tab = page.getByRole('tab').getByText('Text');
-  const [colour, background] = await tab.evaluate((element) => {
+  const [color, background] = await tab.evaluate((element) => {
     const { color, backgroundColor } = getComputedStyle(element);
     return [color, backgroundColor];
   });
-  expect(colour).not.toBe(background);
+  expect(color).not.toBe(background);
 });
 
 test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (keys) => {

@@ -1,5 +1,5 @@
 /** The frame of the pages that the service writes itself. */
-import { look } from '../../src/foundation/colours/look.ts';
+import { look } from '../../src/foundation/colors/look.ts';
 import { LIST_STYLE } from './listStyle.ts';
 import { LOGO, LOGO_ADDRESS } from './logo.ts';
 

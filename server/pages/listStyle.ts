@@ -1,4 +1,4 @@
-import { inRem, look } from '../../src/foundation/colours/look.ts';
+import { inRem, look } from '../../src/foundation/colors/look.ts';
 import { LOGO_ADDRESS } from './logo.ts';
 
 /** White text needs a green a little darker than the accent to be read well, and so does green text on `look.chosen`. */

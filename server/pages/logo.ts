@@ -1,4 +1,4 @@
-import { look } from '../../src/foundation/colours/look.ts';
+import { look } from '../../src/foundation/colors/look.ts';
 
 /** A small map: the product's sign, and the picture of a map that has none yet. */
 const BRANCHES: readonly [string, number][] = [

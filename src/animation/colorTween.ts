@@ -1,4 +1,4 @@
-import { HSLColor } from '../foundation/colours/colors.ts';
+import { HSLColor } from '../foundation/colors/colors.ts';
 import { linear } from '../foundation/easing.ts';
 import { clamp } from '../foundation/geometry/numbers.ts';
 

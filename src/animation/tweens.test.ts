@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { HSLColor } from '../foundation/colours/colors.ts';
+import { HSLColor } from '../foundation/colors/colors.ts';
 import * as EasingEquations from '../foundation/easing.ts';
 import { Matrix } from '../foundation/geometry/matrix.ts';
 import { Point } from '../foundation/geometry/point.ts';

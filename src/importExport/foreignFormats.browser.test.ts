@@ -69,7 +69,7 @@ const CARRIED: Record<string, [value: (map: MindMap) => unknown, free: boolean, 
   'places of the roots': [(map) => rootsOf(map).map(({ box }) => String(box.position)), true, true],
   icons: [ofTopics(({ icons }) => icons.map(({ id }) => id)), true, false],
   shapes: [ofTopics(({ shape }) => shape.getValue() === 8), true, false],
-  colours: [
+  colors: [
     ofTopics(({ lineColor, fillColor, fontColor }) =>
       [lineColor, fillColor, fontColor].map((cell) => cell.getValue().slice(0, 8)),
     ),

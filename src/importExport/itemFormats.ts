@@ -1,5 +1,5 @@
 /** The formats that imported items can have, and the kind of edit by which each is recorded. */
-import { fromWebColor } from '../foundation/colours/colors.ts';
+import { fromWebColor } from '../foundation/colors/colors.ts';
 import type { Boundary } from '../model/live/items/boundary.ts';
 import type { Relationship } from '../model/live/items/relationship.ts';
 import type { Font } from '../model/live/items/textParts.ts';

@@ -2,7 +2,7 @@
 
 // Numbers, times and colours
 
-export * from '../foundation/colours/colors.ts';
+export * from '../foundation/colors/colors.ts';
 export { areEqual } from '../foundation/difference.ts';
 export * from '../foundation/easing.ts';
 export { sameValue } from '../foundation/geometry/coordinates.ts';

@@ -1,5 +1,5 @@
 /** Puts the product's colours, sizes and sprites on the page's markup. */
-import { inRem, look } from '../foundation/colours/look.ts';
+import { inRem, look } from '../foundation/colors/look.ts';
 import { byId } from './dom.ts';
 import { CANVAS_SPRITES, spriteAddress } from './pictures/canvasSprites.ts';
 import { icon } from './pictures/pageIcons.ts';

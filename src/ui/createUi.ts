@@ -58,7 +58,7 @@ export function createUi({ settings, device, focusMap, offerPhotoEditor, imagePr
 
   const closeEverything = () => {
     hideNames();
-    parts?.colours.close();
+    parts?.colors.close();
     parts?.panels.closeAll();
   };
 
@@ -148,7 +148,7 @@ export function createUi({ settings, device, focusMap, offerPhotoEditor, imagePr
       placeNextStep();
       ui.ReSearch.onIdeaChanged(selection.text);
     },
-    onPropertyChanged: ({ color = '' }) => parts?.colours.setColour('colorPickerBackgroundFillColor', color),
+    onPropertyChanged: ({ color = '' }) => parts?.colors.setColor('colorPickerBackgroundFillColor', color),
     onCollaborators: showCollaborators,
     onBackendEvent(name, value) {
       answers?.[name]?.(value);

@@ -28,7 +28,7 @@ export function eventAnswers(
   ui: Pick<Ui, 'ReSearch' | 'onChangedLinks'>,
   returnFocusToMap: () => void,
 ): EventAnswers {
-  const { colours, panelLoader, panels, textBox } = parts;
+  const { colors, panelLoader, panels, textBox } = parts;
   const refresh = () => {
     // An iOS host has tools of its own for the selection.
     if (!page.settings.iOS) showSelection(parts, backend.getSelectionStates());
@@ -52,7 +52,7 @@ export function eventAnswers(
     doRefresh: refresh,
     onResize() {
       panels.place();
-      colours.place();
+      colors.place();
       textBox.follow();
       ui.ReSearch.onResize();
     },

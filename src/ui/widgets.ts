@@ -3,7 +3,7 @@
 import { isForReading } from '../foundation/settings.ts';
 import { setSpriteSources } from './appearance.ts';
 import { backend } from './backend.ts';
-import { ColourPickers } from './colours/pickers.ts';
+import { ColorPickers } from './colors/pickers.ts';
 import { byId, find } from './dom.ts';
 import { saveAndStay } from './files/saving.ts';
 import type { Ui } from './hooks.ts';
@@ -28,21 +28,21 @@ import { bindToolbar, showForSelection } from './toolbar/toolbar.ts';
 export interface Widgets {
   readonly panels: Panels;
   readonly panelLoader: PanelLoader;
-  readonly colours: ColourPickers;
+  readonly colors: ColorPickers;
   readonly textBox: TextBox;
 }
 
 export function buildWidgets(page: PageActions, ui: Ui, returnFocusToMap: () => void): Widgets {
   letLayersKeepKeys();
   setSpriteSources();
-  const panels = new Panels({ panelClosing: () => colours.close(), returnFocusToMap });
-  const colours = new ColourPickers({
+  const panels = new Panels({ panelClosing: () => colors.close(), returnFocusToMap });
+  const colors = new ColorPickers({
     closeLists: () => panels.closeList(),
     closePanels: () => panels.closeAll(),
     fontChanged: () => panels.refresh(),
     whenLoaded: (open) => void panelLoader.whenLoaded(open),
   });
-  const panelLoader = new PanelLoader(page, panels, { colours, returnFocusToMap });
+  const panelLoader = new PanelLoader(page, panels, { colors, returnFocusToMap });
   panels.connect({ ...panelLoader.prepare, icon_submenu_topic: () => backend.hasSelectedTopic() });
   const textBox = new TextBox(panels, page, (text) => ui.ReSearch.onIdeaChanged(text));
   textBox.init();
@@ -59,13 +59,13 @@ export function buildWidgets(page: PageActions, ui: Ui, returnFocusToMap: () => 
   showTips(controls);
   routeKeys({
     controls,
-    openPanel: () => colours.openPanel ?? panels.innermost,
-    closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
+    openPanel: () => colors.openPanel ?? panels.innermost,
+    closePanel: () => (colors.openPanel ? colors.close() : panels.back()),
     returnFocusToMap,
     leaveAndWrite() {
       // Readers can't write on the map, so their panel stays open.
       if (isForReading(page.settings)) return;
-      colours.close();
+      colors.close();
       panels.closeAll();
     },
     // In the text box, Escape discards the text instead.
@@ -86,15 +86,15 @@ export function buildWidgets(page: PageActions, ui: Ui, returnFocusToMap: () => 
   for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
     find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
   }
-  return { panels, panelLoader, colours, textBox };
+  return { panels, panelLoader, colors, textBox };
 }
 
 /** Fits the toolbar to the selection, and sets the colour pickers to its colours. */
-export function showSelection({ colours }: Widgets, selection: SelectionNotice): void {
+export function showSelection({ colors }: Widgets, selection: SelectionNotice): void {
   const { t, b, a, fill = '', color = '' } = selection;
   if (t || b) {
-    colours.setColour('colorPickerTopicBoundaryFillColor', fill);
-    colours.setColour(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
-  } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
+    colors.setColor('colorPickerTopicBoundaryFillColor', fill);
+    colors.setColor(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
+  } else if (!a) colors.setColor('colorPickerBackgroundFillColor', color);
   showForSelection(selection);
 }

@@ -1,5 +1,5 @@
 /** A small map in each built-in style, drawn from the style's own values and the editor's outlines. */
-import { getAlpha, nextRainbowColor } from '../../src/foundation/colours/colors.ts';
+import { getAlpha, nextRainbowColor } from '../../src/foundation/colors/colors.ts';
 import { Point, Size } from '../../src/foundation/geometry/point.ts';
 import { PenWidth, TieShape, TopicShape, TopicType } from '../../src/model/properties/enums.ts';
 import type { StoredMapStyle } from '../../src/model/properties/styles/styleForm.ts';

@@ -1,5 +1,5 @@
 /** Converts formats between FreeMind files and maps. */
-import { HSLColor } from '../../foundation/colours/colors.ts';
+import { HSLColor } from '../../foundation/colors/colors.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { EndpointShape, PenWidth, TopicShape } from '../../model/properties/enums.ts';
 

@@ -1,4 +1,4 @@
-import { fromWebColor } from '../../foundation/colours/colors.ts';
+import { fromWebColor } from '../../foundation/colors/colors.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { BoundaryShape, PenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';

@@ -1,5 +1,5 @@
-import { getAlpha, RGBColor, toWebColor } from '../../foundation/colours/colors.ts';
-import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/colours/contrast.ts';
+import { getAlpha, RGBColor, toWebColor } from '../../foundation/colors/colors.ts';
+import { blendOver, contrast, type Rgb, rgbOf } from '../../foundation/colors/contrast.ts';
 import { type Connectable, isTopic } from '../../model/live/item.ts';
 import type { Relationship } from '../../model/live/items/relationship.ts';
 import type { Topic } from '../../model/live/items/topic.ts';

@@ -1,5 +1,5 @@
 /** Converts MindMaster's numbers and colours to the values of a map. */
-import { multiplyAlpha } from '../../foundation/colours/colors.ts';
+import { multiplyAlpha } from '../../foundation/colors/colors.ts';
 import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
 import { BoundaryShape, PenPattern, type PenWidth, TopicShape } from '../../model/properties/enums.ts';
 import type { FormatValues } from '../itemFormats.ts';

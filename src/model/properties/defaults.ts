@@ -1,5 +1,5 @@
 /** The automatic value of every cell: one table for each kind of item that follows the map's style. */
-import { contrast, READABLE, rgbOf } from '../../foundation/colours/contrast.ts';
+import { contrast, READABLE, rgbOf } from '../../foundation/colors/contrast.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { ItemType } from './editEnums.ts';
 import {

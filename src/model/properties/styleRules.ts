@@ -2,7 +2,7 @@
  * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
  * and so compute them first; that chain always runs up the tree or to the map's style, never back down.
  */
-import { multiplyAlpha } from '../../foundation/colours/colors.ts';
+import { multiplyAlpha } from '../../foundation/colors/colors.ts';
 import { clamp } from '../../foundation/geometry/numbers.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { CellsOf } from './cell.ts';

@@ -1012,8 +1012,8 @@ test.each([
   for (const guest of [ada, ben]) guest.comeBack();
   // In this case, all pages have seen before how the gap was closed.
   if (!isDrag) party.settle();
-  const colour = (itemOf(map, removed) as Topic).fillColor;
-  edit(map, EditKind.property_Change_Topic_fillColor, () => colour.editValue('0xffcc00'));
+  const color = (itemOf(map, removed) as Topic).fillColor;
+  edit(map, EditKind.property_Change_Topic_fillColor, () => color.editValue('0xffcc00'));
   party.settle();
   expectTidy(party, 5);
 });

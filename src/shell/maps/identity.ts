@@ -1,5 +1,5 @@
 /** The ids of the open map at the hosting service, and its user. */
-import { personColor } from '../../foundation/colours/personColor.ts';
+import { personColor } from '../../foundation/colors/personColor.ts';
 import { Guid } from '../../foundation/guid.ts';
 import type { MapUser } from '../../model/live/ports.ts';
 import type { UiHooks } from '../../ui/hooks.ts';

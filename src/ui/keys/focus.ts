@@ -5,7 +5,7 @@ export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
 /** Elements within which arrow keys move the focus. */
-export const FRAMES = '.panel, .colour-panel, .jodit-popup, [role=toolbar], dialog';
+export const FRAMES = '.panel, .color-panel, .jodit-popup, [role=toolbar], dialog';
 
 /** Returns the focused text field if it belongs to the host's page, which may have its own text box for the map. */
 export function fieldOfHost(): HTMLElement | null {
@@ -36,7 +36,7 @@ export function enter(frame: Element): void {
 
 /** Keeps Tab within an open panel. The map, which comes after it, may take no keys as long as the panel is open. */
 export function stayInPanel(event: KeyboardEvent): void {
-  const panel = (event.target as Element).closest('.panel, .colour-panel, .jodit-popup');
+  const panel = (event.target as Element).closest('.panel, .color-panel, .jodit-popup');
   const stops = panel ? controlsIn(panel).filter((control) => control.tabIndex === 0) : [];
   const [last, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
   if (event.target !== last) return;

@@ -2,7 +2,7 @@ import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../mode
 import { backend } from '../backend.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/panelChoices.ts';
 import { areSeveralSelected } from '../choices/severalSelected.ts';
-import type { ColourPickers } from '../colours/pickers.ts';
+import type { ColorPickers } from '../colors/pickers.ts';
 import { byId, make, onClick } from '../dom.ts';
 import type { FontState } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
@@ -105,11 +105,7 @@ const CHOICES: { readonly [F in FontFormatName]?: readonly (string | number)[] }
   size: FONT_SIZES,
 };
 
-export function buildFontPanel(
-  panels: Panels,
-  colours: ColourPickers,
-  returnFocusToMap: () => void,
-): Prepare {
+export function buildFontPanel(panels: Panels, colors: ColorPickers, returnFocusToMap: () => void): Prepare {
   const shows = FONT_FORMAT_NAMES.map((format): ((font: FontState) => void) => {
     const { control, entryPoint } = FONT_FORMATS[format];
     const send = (value: string) => backend[entryPoint](value);
@@ -130,7 +126,7 @@ export function buildFontPanel(
   return () => {
     if (!backend.hasSelectedTopic() && !backend.hasSelectedRelationship()) return false;
     const font = backend.getMenuFont_States();
-    colours.setColour('colorPickerFontColor', font.color);
+    colors.setColor('colorPickerFontColor', font.color);
     for (const show of shows) show(font);
     refreshClearing();
     return true;

@@ -1,7 +1,7 @@
 import { isForReading } from '../../foundation/settings.ts';
 import { buildRowLists } from '../choices/rows.ts';
-import { colourPanel } from '../colours/colourPanel.ts';
-import type { ColourPickers } from '../colours/pickers.ts';
+import { colorPanel } from '../colors/colorPanel.ts';
+import type { ColorPickers } from '../colors/pickers.ts';
 import { byId } from '../dom.ts';
 import { connectUploads } from '../files/uploads.ts';
 import { listLinks } from '../links/linkList.ts';
@@ -19,7 +19,7 @@ import { buildThemePanel } from './themePanel.ts';
 import { buildTopicPicturesPanel } from './topicPicturesPanel.ts';
 
 export interface LaterPanelsParts {
-  readonly colours: ColourPickers;
+  readonly colors: ColorPickers;
   returnFocusToMap(): void;
 }
 
@@ -27,14 +27,14 @@ export interface LaterPanelsParts {
 export function buildLaterPanels(
   page: PageActions,
   panels: Panels,
-  { colours, returnFocusToMap }: LaterPanelsParts,
+  { colors, returnFocusToMap }: LaterPanelsParts,
 ) {
   const mapPictures = buildMapPicturesPanel(panels);
   const notes = new NotesPanel(page, panels);
   const prepare: Partial<Record<Opener, Prepare>> = {
     ...buildRowLists(panels),
-    ...buildStylePanels(panels, colours),
-    icon_font: buildFontPanel(panels, colours, returnFocusToMap),
+    ...buildStylePanels(panels, colors),
+    icon_font: buildFontPanel(panels, colors, returnFocusToMap),
     icon_themes: buildThemePanel(panels),
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
@@ -43,7 +43,7 @@ export function buildLaterPanels(
     icon_notes: notes.prepare,
     icon_speaker: buildSpeechPanel(page, panels),
   };
-  colours.makePanel = colourPanel;
+  colors.makePanel = colorPanel;
   connectUploads(page);
   drawPanelIcons(byId('controls'));
   return { prepare, notes };

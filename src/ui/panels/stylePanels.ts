@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { type Choice, ChoiceList } from '../choices/choiceList.ts';
 import { BOUNDARY_SHAPES, RELATIONSHIP_SHAPES, TIE_SHAPES, TOPIC_SHAPES } from '../choices/panelChoices.ts';
 import { showRowValues } from '../choices/rows.ts';
-import type { ColourPickers, PickerId } from '../colours/pickers.ts';
+import type { ColorPickers, PickerId } from '../colors/pickers.ts';
 import { byId } from '../dom.ts';
 import type { Opener, PanelId } from './openings.ts';
 import type { Panels, Prepare } from './panels.ts';
@@ -11,7 +11,7 @@ import type { Panels, Prepare } from './panels.ts';
 interface StylePanel {
   readonly opener: Opener;
   readonly panel: PanelId;
-  readonly lineColour: PickerId;
+  readonly lineColor: PickerId;
   readonly shapes?: {
     readonly holder: string;
     readonly choices: readonly Choice[];
@@ -24,7 +24,7 @@ const STYLE_PANELS: readonly StylePanel[] = [
   {
     opener: 'icon_topic_shapes',
     panel: 'topic_shapes_panel',
-    lineColour: 'colorPickerTopicLineColor',
+    lineColor: 'colorPickerTopicLineColor',
     shapes: {
       holder: 'topic_shape_holder',
       choices: TOPIC_SHAPES,
@@ -35,7 +35,7 @@ const STYLE_PANELS: readonly StylePanel[] = [
   {
     opener: 'icon_relationship_shapes',
     panel: 'relationship_shapes_panel',
-    lineColour: 'colorPickerRelationshipLineColor',
+    lineColor: 'colorPickerRelationshipLineColor',
     shapes: {
       holder: 'topic_relation_holder',
       choices: RELATIONSHIP_SHAPES,
@@ -46,7 +46,7 @@ const STYLE_PANELS: readonly StylePanel[] = [
   {
     opener: 'icon_boundary_shapes',
     panel: 'boundary_shapes_panel',
-    lineColour: 'colorPickerBoundaryLineColor',
+    lineColor: 'colorPickerBoundaryLineColor',
     shapes: {
       holder: 'boundary_shape_holder',
       choices: BOUNDARY_SHAPES,
@@ -57,7 +57,7 @@ const STYLE_PANELS: readonly StylePanel[] = [
   {
     opener: 'icon_ties',
     panel: 'tie_style_panel',
-    lineColour: 'colorPickerTieLineColor',
+    lineColor: 'colorPickerTieLineColor',
     shapes: {
       holder: 'tie_shape_holder',
       choices: TIE_SHAPES,
@@ -65,12 +65,12 @@ const STYLE_PANELS: readonly StylePanel[] = [
       choose: (value) => backend.changeTieShape(value),
     },
   },
-  { opener: 'icon_lines', panel: 'lines_panel', lineColour: 'colorPickerLineColor' },
+  { opener: 'icon_lines', panel: 'lines_panel', lineColor: 'colorPickerLineColor' },
 ];
 
-export function buildStylePanels(panels: Panels, colours: ColourPickers): Partial<Record<Opener, Prepare>> {
+export function buildStylePanels(panels: Panels, colors: ColorPickers): Partial<Record<Opener, Prepare>> {
   const prepare: Partial<Record<Opener, Prepare>> = {};
-  for (const { opener, panel, lineColour, shapes } of STYLE_PANELS) {
+  for (const { opener, panel, lineColor, shapes } of STYLE_PANELS) {
     const list =
       shapes &&
       new ChoiceList({
@@ -82,7 +82,7 @@ export function buildStylePanels(panels: Panels, colours: ColourPickers): Partia
     prepare[opener] = () => {
       if (!backend.getSelectedItemID()) return false;
       list?.refresh();
-      colours.setColour(lineColour, backend.getMenuLine_States().lineColor);
+      colors.setColor(lineColor, backend.getMenuLine_States().lineColor);
       showRowValues(byId(panel));
       return true;
     };

@@ -6,7 +6,7 @@ import { closeLayer, copyDialog, openLayer } from '../overlays/modalLayer.ts';
 import { drawIcons } from '../pictures/pageIcons.ts';
 import { drawPanelIcons } from '../pictures/panelIcons.ts';
 import type { CutOut } from './cutOut.ts';
-import { asFilter, changeColours, type PhotoColours } from './photoColours.ts';
+import { asFilter, changeColors, type PhotoColors } from './photoColors.ts';
 
 /** How far an arrow key moves the frame, in pixels of the page. */
 const KEY_STEP = 10;
@@ -34,7 +34,7 @@ class PhotoDialog {
   ) {
     this.#layer = layer;
     this.#sliders = [...layer.querySelectorAll<HTMLInputElement>('input')];
-    for (const slider of this.#sliders) slider.addEventListener('input', () => this.#showColours());
+    for (const slider of this.#sliders) slider.addEventListener('input', () => this.#showColors());
     for (const button of layer.querySelectorAll<HTMLButtonElement>('.tool')) {
       button.addEventListener('click', () => this.#use(button.value));
     }
@@ -48,7 +48,7 @@ class PhotoDialog {
     const pen = canvas.getContext('2d');
     if (!pen || canvas.width === 0) return undefined;
     const image = pen.getImageData(0, 0, canvas.width, canvas.height);
-    changeColours(image.data, this.#colours);
+    changeColors(image.data, this.#colors);
     pen.putImageData(image, 0, 0);
     const picture = await encodePicture(canvas, this.type);
     return picture && smallerPicture(picture);
@@ -58,7 +58,7 @@ class PhotoDialog {
     return this.#layer.querySelector('.photo_stage') as HTMLElement;
   }
 
-  get #colours(): PhotoColours {
+  get #colors(): PhotoColors {
     const factor = (name: string) =>
       1 + Number(this.#sliders.find((slider) => slider.name === name)?.value ?? 0) / 100;
     return {
@@ -68,15 +68,15 @@ class PhotoDialog {
     };
   }
 
-  #showColours(): void {
-    this.#stage.style.setProperty('--colours', asFilter(this.#colours));
+  #showColors(): void {
+    this.#stage.style.setProperty('--colors', asFilter(this.#colors));
   }
 
   #use(tool: string): void {
     TOOLS[tool]?.(this.cutOut);
     if (tool !== 'reset') return;
     for (const slider of this.#sliders) slider.value = '0';
-    this.#showColours();
+    this.#showColors();
   }
 
   #moveFrame(event: KeyboardEvent): void {

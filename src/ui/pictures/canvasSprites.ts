@@ -1,5 +1,5 @@
 /** The pictures that the map itself draws: sheets of the menus on the canvas, and the marks beside a topic's text. */
-import { look } from '../../foundation/colours/look.ts';
+import { look } from '../../foundation/colors/look.ts';
 import { TOOL_OUTLINES } from './toolOutlines.ts';
 
 /** Width and height of a menu button's cell; the canvas shows it half as large. */

@@ -1,5 +1,5 @@
 /** Icons of the page as ready SVG markup, named after the control that they stand on. Those in panels are `panelIcons`. */
-import { inRem, look } from '../../foundation/colours/look.ts';
+import { inRem, look } from '../../foundation/colors/look.ts';
 import { TOOL_OUTLINES } from './toolOutlines.ts';
 
 export type IconName = keyof typeof TOOL_OUTLINES;

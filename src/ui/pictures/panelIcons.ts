@@ -1,5 +1,5 @@
 /** The icons of the panels, which load later than the page; among them the shapes, ties, lines and ends that they offer. */
-import { inRem } from '../../foundation/colours/look.ts';
+import { inRem } from '../../foundation/colors/look.ts';
 import { CHOICE_PICTURES, type ChoicePicture } from './choicePictures.ts';
 import { eachWithIcon, type IconName, icon, outlined } from './pageIcons.ts';
 import { PANEL_OUTLINES } from './panelOutlines.ts';

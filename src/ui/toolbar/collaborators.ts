@@ -1,6 +1,6 @@
 /** Shows who has the map open at the same time, and warns about trouble with the connection. */
 import { NETWORK_LIMIT_MESSAGE } from '../../foundation/browser/networkLimit.ts';
-import { personColors } from '../../foundation/colours/personColor.ts';
+import { personColors } from '../../foundation/colors/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
 import type { UiEvents } from '../hooks.ts';
 import { makeMessage } from '../overlays/messages.ts';

@@ -29,7 +29,7 @@ const choose = (
   description,
 });
 
-const pickColour = (row: string, input: string, description: string): TourStep => ({
+const pickColor = (row: string, input: string, description: string): TourStep => ({
   onMenu: true,
   zoneSelector: `${row} span`,
   commandName: 'pickcolor',
@@ -132,8 +132,8 @@ export const TOUR_STEPS: readonly TourStep[] = [
   press('#boundary-topic', 'Add a boundary'),
   press('#icon_boundary_shapes', 'A boundary holds topics together.;It has a style of its own:;open it here'),
   choose('#boundary_shape_holder', 'img_shape', 'Choose a shape for the boundary'),
-  pickColour('#boundary_fill_color', '#colorPickerBoundaryFillColor', 'Open its fill color'),
-  choose('.colour-palette', 'colour-swatch', 'Press one of these colors'),
+  pickColor('#boundary_fill_color', '#colorPickerBoundaryFillColor', 'Open its fill color'),
+  choose('.color-palette', 'color-swatch', 'Press one of these colors'),
 
   // A relationship
   select('central', 'Now join two topics:;press the one in the middle', 'right'),
@@ -155,8 +155,8 @@ export const TOUR_STEPS: readonly TourStep[] = [
     title: 'Menu - Relations shape choice',
     ...choose('#topic_relation_holder', 'img_shape', 'Choose a shape;for the relationship'),
   },
-  pickColour('#relationship_ln_color', '#colorPickerRelationshipLineColor', 'Open its color'),
-  choose('.colour-palette', 'colour-swatch', 'Press a color for the line'),
+  pickColor('#relationship_ln_color', '#colorPickerRelationshipLineColor', 'Open its color'),
+  choose('.color-palette', 'color-swatch', 'Press a color for the line'),
   pause('Very good!;Topics, boundaries, relationships:;now you know them all'),
 
   // The map itself

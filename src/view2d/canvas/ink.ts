@@ -1,4 +1,4 @@
-import { getAlpha, toWebColor } from '../../foundation/colours/colors.ts';
+import { getAlpha, toWebColor } from '../../foundation/colors/colors.ts';
 
 /** A map colour as the drawing surface wants it. */
 interface Ink {

@@ -1,5 +1,5 @@
 /** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
-import { HSLColor, RGBColor, toWebColor } from '../../foundation/colours/colors.ts';
+import { HSLColor, RGBColor, toWebColor } from '../../foundation/colors/colors.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { convexHull } from '../../foundation/geometry/hull.ts';
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';

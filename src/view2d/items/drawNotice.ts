@@ -1,5 +1,5 @@
 import { ITEM_LAYER } from '../../animation/fades.ts';
-import { readableOn, rgbOf } from '../../foundation/colours/contrast.ts';
+import { readableOn, rgbOf } from '../../foundation/colors/contrast.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { inkOf } from '../canvas/ink.ts';
 import type { Pen } from '../canvas/pen.ts';

@@ -1,5 +1,5 @@
 import { ITEM_LAYER } from '../../animation/fades.ts';
-import { contrast, rgbOf } from '../../foundation/colours/contrast.ts';
+import { contrast, rgbOf } from '../../foundation/colors/contrast.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Boundary } from '../../model/live/items/boundary.ts';
 import type { Topic } from '../../model/live/items/topic.ts';

@@ -2,7 +2,7 @@
 
 import { interpolatedColor } from '../../animation/colorTween.ts';
 import { CHANGE_MS, interpolatedNumber, interpolatedPolar, pointBy } from '../../animation/tweens.ts';
-import { HSLColor } from '../../foundation/colours/colors.ts';
+import { HSLColor } from '../../foundation/colors/colors.ts';
 import { quadEaseInOut } from '../../foundation/easing.ts';
 import { Bezier } from '../../foundation/geometry/bezier.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/geometry/point.ts';

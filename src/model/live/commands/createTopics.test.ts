@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RAINBOW } from '../../../foundation/colours/colors.ts';
+import { RAINBOW } from '../../../foundation/colors/colors.ts';
 import { Point } from '../../../foundation/geometry/point.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { RAINBOW } from '../../../foundation/colours/colors.ts';
+import { RAINBOW } from '../../../foundation/colors/colors.ts';
 import { EditCheck } from '../../../history/testing/checkEdit.ts';
 import { NewTopicKind } from '../../properties/viewEnums.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';

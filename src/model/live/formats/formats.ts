@@ -2,7 +2,7 @@
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
  * no value is given, and the items in their order. How a change is animated is in the table of edits (`properties/edits.ts`).
  */
-import { randomColor } from '../../../foundation/colours/colors.ts';
+import { randomColor } from '../../../foundation/colors/colors.ts';
 import type { Size } from '../../../foundation/geometry/point.ts';
 import type { Cell } from '../../properties/cell.ts';
 import { EditKind } from '../../properties/edits.ts';

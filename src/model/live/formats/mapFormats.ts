@@ -1,5 +1,5 @@
 /** The commands that change how the map itself looks. */
-import { randomColor } from '../../../foundation/colours/colors.ts';
+import { randomColor } from '../../../foundation/colors/colors.ts';
 import type { Cell } from '../../properties/cell.ts';
 import { edit } from '../edit.ts';
 import type { MindMap } from '../map.ts';

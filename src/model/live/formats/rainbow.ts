@@ -1,5 +1,5 @@
 /** On a rainbow map every branch that starts at a main topic has a line colour of its own. */
-import { nextRainbowColor, RAINBOW } from '../../../foundation/colours/colors.ts';
+import { nextRainbowColor, RAINBOW } from '../../../foundation/colors/colors.ts';
 import { TopicType } from '../../properties/enums.ts';
 import { isTopic } from '../item.ts';
 import type { Topic } from '../items/topic.ts';

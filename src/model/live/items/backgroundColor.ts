@@ -1,5 +1,5 @@
-import { getAlpha, multiplyAlpha } from '../../../foundation/colours/colors.ts';
-import { blendOver, type Rgb, rgbOf } from '../../../foundation/colours/contrast.ts';
+import { getAlpha, multiplyAlpha } from '../../../foundation/colors/colors.ts';
+import { blendOver, type Rgb, rgbOf } from '../../../foundation/colors/contrast.ts';
 import { BackgroundPlacement } from '../../properties/enums.ts';
 import type { MindMap } from '../map.ts';
 import { opacityOfTransparency } from '../measures/penWidths.ts';

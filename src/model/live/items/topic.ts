@@ -1,5 +1,5 @@
 import type { Opacity } from '../../../animation/fades.ts';
-import { readableOn } from '../../../foundation/colours/contrast.ts';
+import { readableOn } from '../../../foundation/colors/contrast.ts';
 import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { Guid, newSessionId } from '../../../foundation/guid.ts';
 import { cellsOf, setUserValues, userValues } from '../../properties/cell.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { multiplyAlpha } from '../../../foundation/colours/colors.ts';
-import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colours/contrast.ts';
+import { multiplyAlpha } from '../../../foundation/colors/colors.ts';
+import { blendOver, contrast, READABLE, rgbOf } from '../../../foundation/colors/contrast.ts';
 import { Guid } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
 import { TopicType } from '../enums.ts';

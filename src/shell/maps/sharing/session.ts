@@ -3,7 +3,7 @@
  * page opens from the service or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { personColors } from '../../../foundation/colours/personColor.ts';
+import { personColors } from '../../../foundation/colors/personColor.ts';
 import { afterThisEvent } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { MindMap } from '../../../model/live/map.ts';

@@ -1,6 +1,6 @@
 /** Copies text, links and pictures of other programs, with the formats that the tools for notes have as well. */
 import { make } from '../../dom.ts';
-import { copyColours } from './chosenColour.ts';
+import { copyColors } from './chosenColor.ts';
 import { keepSpaces } from './plainText.ts';
 
 /** Elements that are no visible part of a text. */
@@ -40,16 +40,16 @@ const formatsOf = (element: HTMLElement): Format[] =>
   }).map(([format]) => format);
 
 /** Formats that the text around has already, which are not given again. */
-export type Formats = readonly (Format | 'colour')[];
+export type Formats = readonly (Format | 'color')[];
 
 /** Gives the formats of an element to what was copied from it. */
 export function applyFormats(copies: Node[], element: HTMLElement, before: Formats = []): Node[] {
   if (copies.length === 0) return copies;
   const span = make('span');
-  const isColoured = !before.includes('colour') && copyColours(span, element);
+  const isColored = !before.includes('color') && copyColors(span, element);
   const formats = formatsOf(element).filter((format) => !before.includes(format));
   let formatted = copies;
-  for (const layer of [...(isColoured ? [span] : []), ...formats.map((format) => make(format))]) {
+  for (const layer of [...(isColored ? [span] : []), ...formats.map((format) => make(format))]) {
     layer.append(...formatted);
     formatted = [layer];
   }
@@ -57,7 +57,7 @@ export function applyFormats(copies: Node[], element: HTMLElement, before: Forma
 }
 
 /** Links look like this in every program, so these formats are not copied. */
-const FORMATS_OF_LINKS: Formats = ['u', 'colour'];
+const FORMATS_OF_LINKS: Formats = ['u', 'color'];
 
 /** `keepsSpaces`: blanks and line breaks count. */
 export function copyInline(node: Node, keepsSpaces: boolean, formats: Formats = []): Node[] {

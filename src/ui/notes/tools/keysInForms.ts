@@ -12,7 +12,7 @@ const seenIn = (popup: Element, parts: string) =>
   [...popup.querySelectorAll<HTMLElement>(parts)].find(isSeen);
 
 /** Lets keys choose colours, which Jodit offers only to the mouse. */
-function chooseColour(event: KeyboardEvent): void {
+function chooseColor(event: KeyboardEvent): void {
   const { key, target } = event;
   if (!(target instanceof Element) || !target.matches('[data-color]')) return;
   if (isArrow(key)) followArrow(event);
@@ -25,11 +25,11 @@ function chooseColour(event: KeyboardEvent): void {
 
 export function enterByKeys(popup: HTMLElement): void {
   for (const part of popup.querySelectorAll<HTMLElement>(`${FIELD}, ${CHOICE}`)) part.tabIndex = 0;
-  for (const colour of popup.querySelectorAll<HTMLElement>('[data-color]')) {
-    colour.role = 'button';
-    colour.ariaLabel = colour.title;
+  for (const color of popup.querySelectorAll<HTMLElement>('[data-color]')) {
+    color.role = 'button';
+    color.ariaLabel = color.title;
   }
-  popup.addEventListener('keydown', chooseColour, true);
+  popup.addEventListener('keydown', chooseColor, true);
   const entrance = ENTRANCES.map((parts) => seenIn(popup, parts)).find((part) => part);
   entrance?.focus();
 }

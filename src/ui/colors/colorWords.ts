@@ -26,7 +26,7 @@ const below = (rows: readonly [number, string][], value: number): string =>
   rows.find(([most]) => value <= most)?.[1] ?? '';
 
 /** Takes eight hex digits, opacity last. */
-export function colourWords(digits: string): string {
+export function colorWords(digits: string): string {
   const [red = 0, green = 0, blue = 0, alpha = 1] = (digits.match(/../g) ?? []).map(
     (pair) => Number.parseInt(pair, 16) / 255,
   );

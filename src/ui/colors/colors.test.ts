@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { readColour } from './colourText.ts';
-import { colourWords } from './colourWords.ts';
-import { recentColours, rememberColour } from './recent.ts';
+import { readColor } from './colorText.ts';
+import { colorWords } from './colorWords.ts';
+import { recentColors, rememberColor } from './recent.ts';
 
 test.each([
   ['F47E43', 'f47e43ff'],
@@ -11,8 +11,8 @@ test.each([
   ['##aa2244', 'aa2244ff'],
   ['#12345', undefined],
   ['orange', undefined],
-])('the colour text "%s" reads as %s', (text, colour) => {
-  expect(readColour(text)).toBe(colour);
+])('the colour text "%s" reads as %s', (text, color) => {
+  expect(readColor(text)).toBe(color);
 });
 
 test('the ten colours chosen last are kept, each once, and damaged entries are dropped', () => {
@@ -21,11 +21,11 @@ test('the ten colours chosen last are kept, each once, and damaged entries are d
     getItem: (key: string) => values.get(key) ?? null,
     setItem: (key: string, value: string) => void values.set(key, value),
   };
-  rememberColour('00ff00ff', store);
-  expect(recentColours(store)).toEqual(['00ff00ff', 'ff0000ff']);
-  for (let n = 10; n < 22; n++) rememberColour(`0000${n}ff`, store);
-  expect(recentColours(store)).toHaveLength(10);
-  expect(recentColours(store)[0]).toBe('000021ff');
+  rememberColor('00ff00ff', store);
+  expect(recentColors(store)).toEqual(['00ff00ff', 'ff0000ff']);
+  for (let n = 10; n < 22; n++) rememberColor(`0000${n}ff`, store);
+  expect(recentColors(store)).toHaveLength(10);
+  expect(recentColors(store)[0]).toBe('000021ff');
 });
 
 test.each([
@@ -37,5 +37,5 @@ test.each([
   ['00ff0080', 'green, 50 % opaque'],
   ['12345600', 'transparent'],
 ])('%s is called %s', (digits, words) => {
-  expect(colourWords(digits)).toBe(words);
+  expect(colorWords(digits)).toBe(words);
 });

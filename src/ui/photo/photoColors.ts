@@ -1,14 +1,14 @@
 import { clamp } from '../../foundation/geometry/numbers.ts';
 
 /** Factors: 1 leaves a picture as it is. */
-export interface PhotoColours {
+export interface PhotoColors {
   readonly brightness: number;
   readonly contrast: number;
   readonly saturation: number;
 }
 
 /** The CSS filter that shows the colours on an element of the page. */
-export const asFilter = ({ brightness, contrast, saturation }: PhotoColours): string =>
+export const asFilter = ({ brightness, contrast, saturation }: PhotoColors): string =>
   `brightness(${brightness}) contrast(${contrast}) saturate(${saturation})`;
 
 const toTone = (value: number) => clamp(value, 0, 255);
@@ -17,8 +17,8 @@ const toTone = (value: number) => clamp(value, 0, 255);
 const [RED, GREEN, BLUE] = [0.213, 0.715, 0.072];
 
 /** Changes pixels (red, green, blue and opacity) as `asFilter` shows them: not every browser can filter a canvas. */
-export function changeColours(pixels: Uint8ClampedArray, colours: PhotoColours): void {
-  const { brightness, contrast, saturation } = colours;
+export function changeColors(pixels: Uint8ClampedArray, colors: PhotoColors): void {
+  const { brightness, contrast, saturation } = colors;
   const tones = Float32Array.from({ length: 256 }, (_, tone) =>
     toTone((toTone(tone * brightness) - 127.5) * contrast + 127.5),
   );

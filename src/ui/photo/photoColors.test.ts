@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeColours } from './photoColours.ts';
+import { changeColors } from './photoColors.ts';
 
 const AS_IS = { brightness: 1, contrast: 1, saturation: 1 };
 
@@ -12,6 +12,6 @@ test.each([
   ['no colour', { saturation: 0 }, [118, 118, 118, 128]],
 ])('%s', (_, change, result) => {
   const pixels = Uint8ClampedArray.of(200, 100, 50, 128);
-  changeColours(pixels, { ...AS_IS, ...change });
+  changeColors(pixels, { ...AS_IS, ...change });
   expect([...pixels]).toEqual(result);
 });

@@ -4,15 +4,15 @@ import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { ignoreSecondClick } from '../keys/secondClicks.ts';
 import { moveBeside, showItemBeside } from '../panels/panelPlace.ts';
-import type { colourPanel } from './colourPanel.ts';
-import { readColour } from './colourText.ts';
-import { colourWords } from './colourWords.ts';
-import { rememberColour } from './recent.ts';
+import type { colorPanel } from './colorPanel.ts';
+import { readColor } from './colorText.ts';
+import { colorWords } from './colorWords.ts';
+import { rememberColor } from './recent.ts';
 
-type ColourCommand = 'changeLineColor' | 'changeFillColor' | 'changeFontColor' | 'changeBgColor';
+type ColorCommand = 'changeLineColor' | 'changeFillColor' | 'changeFontColor' | 'changeBgColor';
 
 interface PickerRow {
-  readonly command: ColourCommand;
+  readonly command: ColorCommand;
   /** A row of a panel, the toolbar, or the font panel. */
   readonly place: 'row' | 'toolbar' | 'font';
   readonly opaque?: true;
@@ -41,14 +41,14 @@ interface PickersParts {
   whenLoaded(open: () => void): void;
 }
 
-export class ColourPickers {
+export class ColorPickers {
   /** Makes the panel of a picker. It loads with the other panels. */
-  makePanel: typeof colourPanel | undefined;
+  makePanel: typeof colorPanel | undefined;
   #open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
 
   constructor(private readonly parts: PickersParts) {
     for (const id of Object.keys(PICKERS) as PickerId[]) {
-      this.setColour(id, 'ffffff');
+      this.setColor(id, 'ffffff');
       this.#trigger(id).ariaHasPopup = 'dialog';
       this.#trigger(id).addEventListener('click', () => this.#toggle(id));
       // The guided tour opens a picker by a click on its input.
@@ -70,12 +70,12 @@ export class ColourPickers {
   }
 
   /** Shows a colour that the core has sent: six or eight hex digits, or an empty text for white. */
-  setColour(id: PickerId, text: string): void {
-    const colour = readColour(text || 'ffffffff');
-    if (!colour) return;
-    (byId(id) as HTMLInputElement).value = colour;
-    this.#trigger(id).style.setProperty('--colour', `#${colour}`);
-    this.#trigger(id).setAttribute('aria-description', colourWords(colour));
+  setColor(id: PickerId, text: string): void {
+    const color = readColor(text || 'ffffffff');
+    if (!color) return;
+    (byId(id) as HTMLInputElement).value = color;
+    this.#trigger(id).style.setProperty('--color', `#${color}`);
+    this.#trigger(id).setAttribute('aria-description', colorWords(color));
   }
 
   get openPanel(): HTMLElement | null {
@@ -127,8 +127,8 @@ export class ColourPickers {
       this.parts.closePanels();
       backend.machinaQuit();
     }
-    const colour = (byId(id) as HTMLInputElement).value;
-    const panel = makePanel(colour, !opaque, (chosen) => this.#choose(id, chosen));
+    const color = (byId(id) as HTMLInputElement).value;
+    const panel = makePanel(color, !opaque, (chosen) => this.#choose(id, chosen));
     byId('controls').append(panel);
     moveBeside(panel, trigger);
     const opener = trigger.closest<HTMLElement>('.panel');
@@ -139,13 +139,13 @@ export class ColourPickers {
     if (byKeyboard) enter(panel);
   }
 
-  #choose(id: PickerId, colour: string): void {
+  #choose(id: PickerId, color: string): void {
     const { command, place }: PickerRow = PICKERS[id];
-    this.setColour(id, colour);
-    rememberColour(colour);
+    this.setColor(id, color);
+    rememberColor(color);
     this.close();
     ignoreSecondClick();
-    backend[command](`0x${colour}`);
+    backend[command](`0x${color}`);
     if (place === 'row') this.parts.closeLists();
     if (place === 'toolbar') this.parts.closePanels();
     if (place === 'font') this.parts.fontChanged();

@@ -11,7 +11,7 @@ beforeEach(async () => {
   ({ core, ui } = openPage());
 });
 
-const picker = () => document.querySelector<HTMLElement>('.colour-panel');
+const picker = () => document.querySelector<HTMLElement>('.color-panel');
 const blocks = () => core.calls.filter((call) => call.endsWith('BlockedState'));
 
 test('a chosen swatch is sent once, with its opacity, and blocks the map only while the picker is open', async () => {
@@ -71,7 +71,7 @@ test('undo takes back what was typed for a colour, also after a look at another 
   core.select({ topics: 1 });
   await click('icon_topic_shapes');
   await click('topic_ln_color', 'button');
-  const text = document.querySelector('.colour-panel .field') as HTMLInputElement;
+  const text = document.querySelector('.color-panel .field') as HTMLInputElement;
   const before = text.value;
   await userEvent.click(text);
   await userEvent.keyboard('1');
@@ -93,13 +93,13 @@ test('after a typed colour the map has the keyboard again, while the panel stays
 });
 
 test('a narrow window shows the recent colours, and one row of the palette', async () => {
-  const paletteSize = () => picker()?.querySelector('.colour-palette')?.childElementCount;
+  const paletteSize = () => picker()?.querySelector('.color-palette')?.childElementCount;
   await click('group_background_fill_color', 'button');
   await userEvent.click(page.getByLabelText('#cc0000'));
   await page.viewport(704, 800);
   await click('group_background_fill_color', 'button');
   expect(paletteSize()).toBe(10);
-  expect(picker()?.querySelector('.colour-recent')?.childElementCount).toBe(1);
+  expect(picker()?.querySelector('.color-recent')?.childElementCount).toBe(1);
   ui.touchDown(false);
   await page.viewport(705, 800);
   await click('group_background_fill_color', 'button');
@@ -118,7 +118,7 @@ test('on a phone the picker covers neither its row nor the edge of the window, a
   core.select({ topics: 1 });
   await click('icon_topic_shapes');
   await click('topic_fill_color', 'button');
-  await expect.poll(() => picker()?.querySelector('.colour-area')?.childElementCount).toBe(1);
+  await expect.poll(() => picker()?.querySelector('.color-area')?.childElementCount).toBe(1);
   const row = byId('topic_fill_color').getBoundingClientRect();
   const { top = 0, bottom = 0 } = picker()?.getBoundingClientRect() ?? {};
   expect(bottom <= row.top || top >= row.bottom).toBe(true);

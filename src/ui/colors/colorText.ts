@@ -1,5 +1,5 @@
 /** Any of "RRGGBB", "RRGGBBAA" and "RGB", with or without "#" or "0x", as eight lower-case hex digits, opacity last. */
-export function readColour(text: string): string | undefined {
+export function readColor(text: string): string | undefined {
   const digits = text
     .trim()
     // A double click selects a code without its "#", and the one that is pasted there brings its own.
