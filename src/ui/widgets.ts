@@ -91,10 +91,10 @@ export function buildWidgets(page: PageActions, ui: Ui, returnFocusToMap: () => 
 
 /** Fits the toolbar to the selection, and sets the colour pickers to its colours. */
 export function showSelection({ colors }: Widgets, selection: SelectionNotice): void {
-  const { t, b, a, fill = '', color = '' } = selection;
-  if (t || b) {
+  const { hasTopics, hasBoundaries, hasItems, fill = '', color = '' } = selection;
+  if (hasTopics || hasBoundaries) {
     colors.setColor('colorPickerTopicBoundaryFillColor', fill);
-    colors.setColor(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
-  } else if (!a) colors.setColor('colorPickerBackgroundFillColor', color);
+    colors.setColor(hasTopics ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
+  } else if (!hasItems) colors.setColor('colorPickerBackgroundFillColor', color);
   showForSelection(selection);
 }

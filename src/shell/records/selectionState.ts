@@ -8,12 +8,13 @@ import { colorOf, kindsOf, selectedIn } from './selected.ts';
 export function selectionStates(map: MindMap): SelectionState {
   const selected = selectedIn(map);
   const { topics, boundaries, relationships, topic, boundary, relationship } = selected;
-  const { t, b, r, a } = kindsOf(selected);
+  const kinds = kindsOf(selected);
+  const { t: hasTopics, b: hasBoundaries, r: hasRelationships } = kinds;
   const count = map.selectedItems.length;
-  const onlyTopics = t && !b && !r;
+  const onlyTopics = hasTopics && !hasBoundaries && !hasRelationships;
   const onlyOneTopic = onlyTopics && topics.length === 1;
-  const onlyTopicsOrBoundaries = (t || b) && !r;
-  const onlyTopicsOrRelationships = (t || r) && !b;
+  const onlyTopicsOrBoundaries = (hasTopics || hasBoundaries) && !hasRelationships;
+  const onlyTopicsOrRelationships = (hasTopics || hasRelationships) && !hasBoundaries;
   const haveTies = onlyTopics && topics.every(({ parent }) => parent);
   const last = map.lastSelected;
   return {
@@ -23,20 +24,20 @@ export function selectionStates(map: MindMap): SelectionState {
     boundariesCount: boundaries.length,
     relationshipsCount: relationships.length,
     hasItems: count > 0,
-    hasTopics: t,
-    hasBoundaries: b,
-    hasRelationships: r,
+    hasTopics,
+    hasBoundaries,
+    hasRelationships,
     onlyTopics,
-    onlyBoundaries: b && !t && !r,
-    onlyRelationships: r && !t && !b,
+    onlyBoundaries: hasBoundaries && !hasTopics && !hasRelationships,
+    onlyRelationships: hasRelationships && !hasTopics && !hasBoundaries,
     onlyTopicsOrBoundaries,
     onlyTopicsOrRelationships,
-    onlyRelationshipsOrBoundaries: (b || r) && !t,
+    onlyRelationshipsOrBoundaries: (hasBoundaries || hasRelationships) && !hasTopics,
     onlyOneTopic,
-    onlyOneBoundary: boundaries.length === 1 && !t && !r,
-    onlyOneRelationship: relationships.length === 1 && !t && !b,
-    onlyTopicsAndBoundaries: t && b && !r,
-    hasDiverseItemSelection: Number(t) + Number(b) + Number(r) > 1,
+    onlyOneBoundary: boundaries.length === 1 && !hasTopics && !hasRelationships,
+    onlyOneRelationship: relationships.length === 1 && !hasTopics && !hasBoundaries,
+    onlyTopicsAndBoundaries: hasTopics && hasBoundaries && !hasRelationships,
+    hasDiverseItemSelection: Number(hasTopics) + Number(hasBoundaries) + Number(hasRelationships) > 1,
     onlyOneWithTie: onlyOneTopic && haveTies,
     onlyOneWithoutTie: onlyOneTopic && !haveTies,
     allHaveTies: haveTies,
@@ -46,10 +47,7 @@ export function selectionStates(map: MindMap): SelectionState {
     lastIsTopic: last !== null && last === topic,
     lastIsBoundary: last !== null && last === boundary,
     lastIsRelationship: last !== null && last === relationship,
-    t,
-    b,
-    r,
-    a,
+    ...kinds,
     fill: colorOf(topic?.fillColor ?? boundary?.fillColor),
     ...(count === 0 && { color: colorOf(map.bgColor) }),
     text: (topic ?? relationship?.textNode)?.text.getValue() ?? '',

@@ -21,27 +21,29 @@ function describe({
   hasLabel,
 }: Selected): SelectionNotice {
   const count = topics + boundaries + relationships;
-  const [t, b, r] = [topics > 0, boundaries > 0, relationships > 0];
-  const onlyTopics = t && !b && !r;
+  const [hasTopics, hasBoundaries, hasRelationships] = [topics > 0, boundaries > 0, relationships > 0];
+  const onlyTopics = hasTopics && !hasBoundaries && !hasRelationships;
   return {
     onlyMap: count === 0,
     count,
     hasItems: count > 0,
     onlyTopics,
-    onlyBoundaries: b && !t && !r,
-    onlyRelationships: r && !t && !b,
-    onlyRelationshipsOrBoundaries: (r || b) && !t,
+    onlyBoundaries: hasBoundaries && !hasTopics && !hasRelationships,
+    onlyRelationships: hasRelationships && !hasTopics && !hasBoundaries,
+    onlyRelationshipsOrBoundaries: (hasRelationships || hasBoundaries) && !hasTopics,
     onlyOneTopic: onlyTopics && topics === 1,
-    onlyTopicsAndBoundaries: t && b && !r,
-    hasDiverseItemSelection: Number(t) + Number(b) + Number(r) > 1,
+    onlyTopicsAndBoundaries: hasTopics && hasBoundaries && !hasRelationships,
+    hasDiverseItemSelection: Number(hasTopics) + Number(hasBoundaries) + Number(hasRelationships) > 1,
     onlyOneWithTie: onlyTopics && topics === 1 && !isRoot,
     onlyOneWithoutTie: onlyTopics && topics === 1 && isRoot === true,
     canAddBoundary: onlyTopics,
-    canCreateRelationship: !r && (count === 1 || count === 2),
-    canHasText: onlyTopics || (r && !b && hasLabel === true),
-    t,
-    b,
-    r,
+    canCreateRelationship: !hasRelationships && (count === 1 || count === 2),
+    canHasText: onlyTopics || (hasRelationships && !hasBoundaries && hasLabel === true),
+    hasTopics,
+    hasBoundaries,
+    t: hasTopics,
+    b: hasBoundaries,
+    r: hasRelationships,
     a: count > 0,
     fill: 'F47E43',
     ...(count === 0 ? { color: 'fbfaf7ff' } : {}),
