@@ -195,8 +195,8 @@ export function topicsFromTop(map: MindMap, among?: ReadonlySet<MapItem>): Topic
   return visited.filter(isTopic).filter((topic) => among.has(topic));
 }
 
-/** Whether the walk goes to the subtopics of a folded topic; what else hangs on that topic is met either way. */
 interface DeepWalk {
+  /** Whether it goes to the subtopics of a folded topic. What else hangs on that is met either way. Other programs use this name. */
   entersCollapsed: boolean;
 }
 

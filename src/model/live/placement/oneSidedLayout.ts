@@ -117,9 +117,9 @@ export function arrangeMainBranches(map: MindMap): void {
 function arrangeHidden(topics: readonly Topic[]): void {
   const waiting = topics.toReversed();
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
-    const isCollapsed = topic.collapsed.getValue();
-    if (isCollapsed) arrangeBelow(topic, awayFromOrigin(topic), topic.children);
-    waiting.push(...(isCollapsed ? topic.callouts : attachedTo(topic)).toReversed());
+    const isFolded = topic.collapsed.getValue();
+    if (isFolded) arrangeBelow(topic, awayFromOrigin(topic), topic.children);
+    waiting.push(...(isFolded ? topic.callouts : attachedTo(topic)).toReversed());
   }
 }
 
