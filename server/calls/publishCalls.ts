@@ -19,10 +19,10 @@ export async function expectPublished({ published }: Service, name: string): Pro
   if (!(await published.mapOf(name))) throw NOTHING_HERE;
 }
 
-/** Without a host, the page adds its own: only the page knows by which one people reach the service. */
-function addressesOf({ htmlKey, pngKey }: CopyNames, host = '') {
-  const htmlUrl = `${host}/Shared/${htmlKey}`;
-  const pngUrl = `${host}/Shared/Picture/${pngKey}`;
+/** Without an origin, the page adds its own: only the page knows by which one people reach the service. */
+function addressesOf({ htmlKey, pngKey }: CopyNames, origin = '') {
+  const htmlUrl = `${origin}/Shared/${htmlKey}`;
+  const pngUrl = `${origin}/Shared/Picture/${pngKey}`;
   return { htmlUrl, pngUrl, htmlProxyUrl: htmlUrl, pngProxyUrl: pngUrl };
 }
 
@@ -84,8 +84,8 @@ export async function publishChanged(call: Call): Promise<unknown> {
     if (!mapKey || !(await published.mapOf(rest))) throw NOTHING_HERE;
     const share = await published.prepareChanged(mapKey, id, call.text.length);
     if (!share) throw new Refusal(413, 'There is no room for another copy of this map.');
-    const host = `${isSecure ? 'https' : 'http'}://${request.headers.host}`;
-    await published.keep(mapKey, share, JSON.stringify({ ...texts, ...addressesOf(share, host) }), picture);
+    const origin = `${isSecure ? 'https' : 'http'}://${request.headers.host}`;
+    await published.keep(mapKey, share, JSON.stringify({ ...texts, ...addressesOf(share, origin) }), picture);
     return { error: 0, ...addressesOf(share) };
   });
 }

@@ -130,12 +130,12 @@ test('undoing the deletion of a line keeps the ends that others have given it', 
 
 test.each(['boundary', 'relationship of the boundary'])(
   'a callout of the %s floats for everybody when that boundary has come to enclose it',
-  (host) => {
+  (parent) => {
     const party = new Party(storedFullMap());
     const [ada, ben] = [party.join(), party.join()];
     cutAndPaste(ben, 'A', 'F');
     party.settle();
-    cutAndPaste(ada, 'A', host);
+    cutAndPaste(ada, 'A', parent);
     party.settle();
     ben.opened.stack.undo();
     ben.opened.stack.undo();

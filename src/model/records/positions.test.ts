@@ -46,8 +46,8 @@ describe('positions', () => {
 
   it.each([
     ['1570,250', '100,100', { polar: new PolarPoint(1.57, 250) }],
-    ['', '100,-20', { fromCentre: new Point(100, -20) }],
-    ['broken', '100', { fromCentre: new Point(100, 0) }],
+    ['', '100,-20', { fromCenter: new Point(100, -20) }],
+    ['broken', '100', { fromCenter: new Point(100, 0) }],
     [undefined, '0,0', undefined],
     [undefined, undefined, undefined],
   ])('finds the curve handle in %s and %s', (polar, offset, expected) => {

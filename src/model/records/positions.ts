@@ -32,18 +32,18 @@ export function loadPosition(
   return new Point(readable(point.x), readable(point.y));
 }
 
-/** `hostCentre` is given for a callout of a relationship or a boundary: its `posDesired` is relative to that point. */
+/** `parentCenter` is given for a callout of a relationship or a boundary: its `posDesired` is relative to that point. */
 export function storedPositions(
   position: MapPoint,
-  hostCentre?: MapPoint,
+  parentCenter?: MapPoint,
 ): Pick<TopicRecord, 'posReal' | 'posDesired' | 'freeDesired'> {
   const text = position.toString();
-  const posDesired = hostCentre ? position.minus(hostCentre).toString() : text;
+  const posDesired = parentCenter ? position.minus(parentCenter).toString() : text;
   return { posReal: text, posDesired, freeDesired: text };
 }
 
 /** A curve handle: a polar offset that turns with the curve, or an offset from the centre of the item at its end. */
-type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
+type StoredHandle = { polar: PolarPoint } | { fromCenter: Point };
 
 /** Returns undefined for an unreadable text: the handle then takes its default place. */
 export function readHandle(text: string | undefined): PolarPoint | undefined {
@@ -59,7 +59,7 @@ export function storedHandle(
 ): StoredHandle | undefined {
   const polar = readHandle(polarText);
   if (polar) return { polar };
-  const fromCentre = Point.parseOptional(offsetText);
-  if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
-  return fromCentre.equals(new Point()) ? undefined : { fromCentre };
+  const fromCenter = Point.parseOptional(offsetText);
+  if (!fromCenter || !Number.isFinite(fromCenter.x + fromCenter.y)) return undefined;
+  return fromCenter.equals(new Point()) ? undefined : { fromCenter };
 }

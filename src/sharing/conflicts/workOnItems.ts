@@ -90,13 +90,13 @@ function savedBy(values: SharedValues, id: Guid, deletion: SharedValue): SharedV
     const valueKey = { id: item, aspect: ASPECT.parent };
     const parentValue = values.get(valueKey);
     const [parent = MAP_ID] = parentValue ? dependenciesIn(valueKey, parentValue) : [before];
-    const hostRecord = values.get({ id: parent, aspect: ASPECT.record });
-    if (!hostRecord || hostRecord.text !== undefined) {
+    const parentRecord = values.get({ id: parent, aspect: ASPECT.record });
+    if (!parentRecord || parentRecord.text !== undefined) {
       // A parent that was brought back after the move had been deleted as well, so the move has not saved the topic.
-      const isSaved = parentValue && parent !== before && parentValue.time > (hostRecord?.time ?? 0);
+      const isSaved = parentValue && parent !== before && parentValue.time > (parentRecord?.time ?? 0);
       return isSaved ? [parentValue] : [];
     }
-    [item, before] = [parent, hostRecord.goneWith];
+    [item, before] = [parent, parentRecord.goneWith];
   }
   return [];
 }

@@ -39,8 +39,8 @@ function placeOf(topic: Topic): string {
   if (isCentral) return 'central topic';
   const siblings = siblingsOf(topic);
   const kind = isCallout ? 'callout of' : 'under';
-  const host = isMapItem(parent) ? `${kind} ${nameOf(parent)}` : 'floating topic';
-  return `${host}, ${siblings.indexOf(topic) + 1} of ${siblings.length}`;
+  const place = isMapItem(parent) ? `${kind} ${nameOf(parent)}` : 'floating topic';
+  return `${place}, ${siblings.indexOf(topic) + 1} of ${siblings.length}`;
 }
 
 /** Puts the built-in icons in words. */

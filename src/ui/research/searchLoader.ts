@@ -1,18 +1,18 @@
 import { find } from '../dom.ts';
 import type { Ui } from '../hooks.ts';
-import type { PanelHost, SearchPanel } from './searchPanel.ts';
+import type { SearchPanel, SearchParts } from './searchPanel.ts';
 
 /** The search for pictures loads on pages that have its elements. The editor's own page has none. */
 export class SearchLoader implements Readonly<Ui['ReSearch']> {
   #panel: SearchPanel | undefined;
   #coming: Promise<SearchPanel> | undefined;
 
-  constructor(private readonly host: PanelHost) {}
+  constructor(private readonly parts: SearchParts) {}
 
   init(): void {
     if (!find('research_menu')) return;
     this.#coming = import('./searchPanel.ts').then(({ SearchPanel }) => {
-      this.#panel = new SearchPanel(this.host);
+      this.#panel = new SearchPanel(this.parts);
       this.#panel.init();
       return this.#panel;
     });

@@ -21,7 +21,7 @@ const MARGIN = 4;
 /** The icon that opens the panel holds two pictures, one above the other. */
 const ICON = { open: 'center -58px', closed: 'center 0px' };
 
-export interface PanelHost {
+export interface SearchParts {
   readonly hooks: MapInputHooks;
   /** "flickr" or "openclipart". */
   provider(name: string): ImageProvider | undefined;
@@ -40,7 +40,7 @@ export class SearchPanel {
   #asked = '';
   #isWaiting = false;
 
-  constructor(private readonly host: PanelHost) {}
+  constructor(private readonly parts: SearchParts) {}
 
   init(): void {
     const panel = find('research_menu');
@@ -58,7 +58,7 @@ export class SearchPanel {
       this.onResize();
       this.#search();
     });
-    const { hooks } = this.host;
+    const { hooks } = this.parts;
     panel.addEventListener('pointerenter', () => {
       hooks.onWheel = () => false;
     });
@@ -78,8 +78,8 @@ export class SearchPanel {
     const icon = find('research');
     if (icon) icon.style.backgroundPosition = willShow ? ICON.open : ICON.closed;
     if (willShow) return;
-    this.host.hooks.onWheel = undefined;
-    this.host.hooks.onKBEnter = undefined;
+    this.parts.hooks.onWheel = undefined;
+    this.parts.hooks.onKBEnter = undefined;
   }
 
   onResize(): void {
@@ -128,7 +128,7 @@ export class SearchPanel {
     const word = this.#field?.value ?? '';
     // A host's page may have no choice of providers.
     const name = (find('imageProviders') as HTMLSelectElement | null)?.value || 'flickr';
-    const provider = this.host.provider(name);
+    const provider = this.parts.provider(name);
     if (isEmpty(word) || !provider) {
       this.#pages = 0;
       this.#asked = '';
@@ -154,7 +154,7 @@ export class SearchPanel {
     const field = make('input', 'txt_researchWord');
     field.value = word;
     field.ariaLabel = 'Search for pictures';
-    const { hooks, returnFocusToMap } = this.host;
+    const { hooks, returnFocusToMap } = this.parts;
     let isBlocking = false;
     field.addEventListener('focus', () => {
       if (!isBlocking) backend.enterBlockedState();

@@ -289,7 +289,7 @@ export abstract class RelationshipGeometry extends CalloutParent {
 
   #loadControlPoint(cp: 1 | 2, polar: Cell<string>, offset: Cell<string>, center: MapPoint): void {
     const stored = storedHandle(polar.getUserValue(), offset.getUserValue());
-    if (stored && 'fromCentre' in stored) this.setControlPoint(cp, center.plus(stored.fromCentre));
+    if (stored && 'fromCenter' in stored) this.setControlPoint(cp, center.plus(stored.fromCenter));
     else if (stored) this.setControlOffset(cp, stored.polar);
     this.setControlPointAutomatic(cp, !stored);
   }

@@ -1,4 +1,4 @@
-/** A map that uses every stored member, and hangs every kind of item on every kind of host. */
+/** A map that uses every stored member, and hangs every kind of item on every kind of parent. */
 import { Guid } from '../../../foundation/guid.ts';
 import { BoundaryShape, LayoutType, TopicShape, TopicType } from '../../properties/enums.ts';
 import { type FieldTable, type ValuesOf, ValueType } from '../../properties/fieldKinds.ts';

@@ -17,7 +17,7 @@ export class TriangleCollector {
     if (triangles.positions.length === 0) return;
     // Transparent figures stay apart, since they have to be drawn from the farthest to the nearest.
     if (paint.alpha < 1) {
-      this.#single.push(centred(new Mesh(geometryOf([triangles]), materialOf(paint))));
+      this.#single.push(centered(new Mesh(geometryOf([triangles]), materialOf(paint))));
       return;
     }
     const known = this.#byColor.get(paint.color) ?? { paint, parts: [] };
@@ -61,7 +61,7 @@ function geometryOf(parts: readonly Triangles[]): BufferGeometry {
 }
 
 /** Puts the position of a mesh into the middle of its corners, as the 3D package sorts objects by their position. */
-function centred(mesh: Mesh): Mesh {
+function centered(mesh: Mesh): Mesh {
   mesh.geometry.computeBoundingBox();
   mesh.geometry.boundingBox?.getCenter(mesh.position);
   const { x, y, z } = mesh.position;

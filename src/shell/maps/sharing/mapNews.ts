@@ -42,7 +42,7 @@ const quoted = (news: string, texts: readonly string[]): string =>
 /** Leaves out items that others in the list imply, such as the children of a topic or the relationships at it. */
 function topmostOf(items: readonly MapItem[]): readonly MapItem[] {
   const all = new Set(items);
-  return items.filter((item) => !dependenciesOf(item).some((host) => all.has(host)));
+  return items.filter((item) => !dependenciesOf(item).some((dependency) => all.has(dependency)));
 }
 
 /**
