@@ -2,8 +2,13 @@
  * Runs on the page of maps, which works without it too. The text of these functions is sent as it stands, so they use nothing from
  * outside but what they are given.
  */
+import { TOUR_WISH } from '../../src/foundation/browser/tourWish.ts';
+import { newMapStorageName, unsentPrefix } from '../../src/shell/maps/sharing/browser.ts';
 import { DATABASE } from '../../src/shell/maps/sharing/disk.ts';
 import { MAPS_PER_LIST, timesOfChanges } from './listPage.ts';
+
+/** Where the editor keeps work in the browser, how the names of new maps begin there, and a pattern for those of unsent changes. */
+const KEPT = { database: DATABASE, newMap: newMapStorageName(''), unsent: `^${unsentPrefix('(\\S+)')}` };
 
 type Lists = ReturnType<typeof foldLists>;
 
@@ -185,25 +190,25 @@ function focusMap(): void {
   });
 }
 
-/**
- * Shows the button for the tour until this browser has made a map. The editor starts the tour in the new map when it finds both
- * entries in `localStorage`.
- */
-function offerTour(): void {
+/** Shows the button for the tour until this browser has made a map. */
+function offerTour({ create, state }: typeof TOUR_WISH): void {
   const button = document.getElementById('tour');
   if (!button) return;
   try {
-    localStorage.setItem('tessaly-Create', 'quicktour');
+    localStorage.setItem(...create);
     button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
     button.closest('form')?.addEventListener('submit', () => localStorage.setItem('tessaly-made', 'true'));
-    button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
+    button.addEventListener('click', () => localStorage.setItem(...state));
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
 }
 
 /** Tells of work that the editor has kept in this browser, and to which no other link leads. */
-async function tellOfKeptWork({ foldedWith }: Lists, database: typeof DATABASE): Promise<void> {
+async function tellOfKeptWork(
+  { foldedWith }: Lists,
+  { database, newMap, unsent }: typeof KEPT,
+): Promise<void> {
   /** The message that the page was opened with. It is removed from the address before the names are read. */
   const { search } = location;
   const answerTo = <T>(asked: IDBRequest<T>) =>
@@ -223,13 +228,13 @@ async function tellOfKeptWork({ foldedWith }: Lists, database: typeof DATABASE):
   };
   /** Tells of a new map that the editor could not store on the service. */
   const tellOfNew = (names: readonly string[]) => {
-    const name = names.find((name) => name.startsWith('new '));
-    if (name && !search) location.replace(`?${name.replace(' ', '=')}`);
+    const name = names.find((name) => name.startsWith(newMap));
+    if (name && !search) location.replace(`?new=${name.slice(newMap.length)}`);
   };
   /** Tells of changes that the editor could not send, if their map was deleted meanwhile. */
   const tellOfChanges = (names: readonly string[]) => {
     const told = localStorage.getItem('tessaly-told') ?? '';
-    const keys = names.map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
+    const keys = names.map((name) => name.match(unsent)?.[1] ?? '');
     const isListed = (key: string) => document.getElementById(key) !== null || foldedWith(key) !== undefined;
     const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
     // If the page already shows a message about the map, as after its deletion, this only notes that the user knows.
@@ -266,8 +271,8 @@ const lists = (${foldLists})((${timesOfChanges})());
 (${addFinder})(lists, ${MAPS_PER_LIST});
 (${addMenus})();
 (${focusMap})();
-(${offerTour})();
-(${tellOfKeptWork})(lists, ${JSON.stringify(DATABASE)});
+(${offerTour})(${JSON.stringify(TOUR_WISH)});
+(${tellOfKeptWork})(lists, ${JSON.stringify(KEPT)});
 (${followAddress})(lists);
 lists.unfoldSoon();
 })();`;

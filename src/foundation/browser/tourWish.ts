@@ -1,11 +1,16 @@
-/** Keys in `localStorage`, by which a page tells the next one to start the guided tour on a new map. */
-const STATE = 'tessaly-QuickTour-state';
-const CREATE = 'tessaly-Create';
+/**
+ * Entries in `localStorage`, by which a page tells the next one to start the guided tour on a new map. The page of maps makes
+ * them, too.
+ */
+export const TOUR_WISH = {
+  create: ['tessaly-Create', 'quicktour'],
+  state: ['tessaly-QuickTour-state', 'start'],
+} as const;
 
 /** False if the browser blocks `localStorage`. */
 export function isTourWanted(): boolean {
   try {
-    return localStorage.getItem(STATE) === 'start' && localStorage.getItem(CREATE) === 'quicktour';
+    return Object.values(TOUR_WISH).every(([key, value]) => localStorage.getItem(key) === value);
   } catch {
     return false;
   }
@@ -14,8 +19,7 @@ export function isTourWanted(): boolean {
 /** Returns false if the browser blocks `localStorage`, so that the next page can't know. */
 export function wishForTour(): boolean {
   try {
-    localStorage.setItem(CREATE, 'quicktour');
-    localStorage.setItem(STATE, 'start');
+    for (const [key, value] of Object.values(TOUR_WISH)) localStorage.setItem(key, value);
     return true;
   } catch {
     return false;
@@ -25,7 +29,7 @@ export function wishForTour(): boolean {
 /** While the tour is on in one page, no other one begins it. */
 export function noteTour(state: 'begun' | 'ended'): void {
   try {
-    localStorage.setItem(STATE, state);
+    localStorage.setItem(TOUR_WISH.state[0], state);
   } catch {
     // Then there was no wish either.
   }
@@ -33,5 +37,5 @@ export function noteTour(state: 'begun' | 'ended'): void {
 
 /** Called when a page goes whose tour had begun: if no tour has ended since, on any page, the next new map begins it again. */
 export function renewTourWish(): void {
-  if (localStorage.getItem(STATE) === 'begun') wishForTour();
+  if (localStorage.getItem(TOUR_WISH.state[0]) === 'begun') wishForTour();
 }

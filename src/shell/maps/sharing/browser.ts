@@ -20,7 +20,10 @@ export interface Browser {
   readonly locks?: Locks;
 }
 
-/** How the names begin under which pages keep their unsent changes of a map. Several pages may have it open. */
+/**
+ * How the names begin under which pages keep their unsent changes of a map. Several pages may have it open. The page of maps
+ * looks for them, too.
+ */
 export const unsentPrefix = (mapKey: string) => `unsent ${mapKey} `;
 
 /** The name under which a page keeps a new map that the service has not got yet. The page of maps looks for it, too. */
