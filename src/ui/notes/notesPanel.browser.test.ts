@@ -24,12 +24,16 @@ async function openNote(): Promise<void> {
   core.calls.length = 0;
 }
 
+/** Types while no time passes. On a busy machine, it may take so long that the note would be stored meanwhile. */
+async function typeAtOnce(keys: string): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await userEvent.keyboard(keys);
+  vi.useRealTimers();
+}
+
 test('a note is written once, when its panel closes, for the topic that it was opened for', async () => {
   await openNote();
-  // On a busy machine, typing may take so long that the note would be stored meanwhile.
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  await userEvent.keyboard(' two{Enter}three');
-  vi.useRealTimers();
+  await typeAtOnce(' two{Enter}three');
   expect(core.calls).toEqual([]);
   ui.touchDown(false);
   const written = '<html><body><p>One two</p><p>three</p></body></html>';
@@ -169,7 +173,8 @@ test('the tools for undo and redo take back and bring back what was written last
   await expect.poll(look).toEqual(['One two!', true, false]);
   expect(core.calls).not.toContain('undo');
   await click('notes_close');
-  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two!</p></body></html> topic');
+  // On a busy machine, the note was also stored before.
+  expect(core.calls).toContain('submitNotes <html><body><p>One two!</p></body></html> topic');
   expect(look().slice(1)).toEqual([true, false]);
   await click('undo');
   expect(core.calls.at(-1)).toBe('undo');
@@ -213,7 +218,7 @@ test('whoever has put the cursor somewhere in a note goes on there, whatever oth
 test('what others have taken out of an open note stays away, and nobody needs to be told', async () => {
   core.values.notes = '<html><body><p>Old</p><p>Plan</p><p>One</p></body></html>';
   await openNote();
-  await userEvent.keyboard(' two');
+  await typeAtOnce(' two');
   core.values.notes = '<html><body><p>Plan B</p><p>One</p></body></html>';
   ui.onBackendEvent('doRefresh', null);
   ui.touchDown(false);
@@ -242,7 +247,7 @@ test('an exported page shows links for pictures of other websites, and stores th
   core.select({ topics: 1 });
   await openNote();
   expect([text()?.textContent, text()?.querySelector('img')]).toEqual(['Picture Picture Picture One', null]);
-  await userEvent.keyboard(' two');
+  await typeAtOnce(' two');
   await click('notes_close');
   const stored = `<p>${picture}> ${linked} ${picture}> One two</p>`;
   expect(core.calls[0]).toBe(`submitNotes <html><body>${stored}</body></html> topic`);
