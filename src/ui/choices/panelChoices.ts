@@ -115,8 +115,8 @@ export const LINE_ENDS: readonly Pictured[] = [
   { value: EndpointShape.triangleRelationshipEndpoint, picture: 'end_arrow', label: 'Arrow' },
   {
     value: EndpointShape.shearedArrowRelationshipEndpoint,
-    picture: 'end_arrow_shared',
-    label: 'Arrow Shared',
+    picture: 'end_arrow_sheared',
+    label: 'Arrow Sheared',
   },
   { value: EndpointShape.diamondRelationshipEndpoint, picture: 'end_diamond', label: 'Diamond' },
   { value: EndpointShape.dotRelationshipEndpoint, picture: 'end_circle', label: 'Circle' },

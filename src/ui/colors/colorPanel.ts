@@ -11,7 +11,7 @@ import { recentColors } from './recent.ts';
 const PALETTE_NEEDS = 704;
 const PUREST = PALETTE.slice(1, 2);
 
-const NO_AREA = 'More colours could not be loaded. One can still be typed.';
+const NO_AREA = 'More colors could not be loaded. One can still be typed.';
 
 /** Creates the panel in which a colour is picked. A new one is made each time that it opens. */
 export function colorPanel(

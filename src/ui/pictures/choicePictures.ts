@@ -80,7 +80,7 @@ export const CHOICE_PICTURES = {
   end_none: { line: 'M4 16h28' },
   end_triangle: { line: ends, solid: 'M32 16l-10-6v12z' },
   end_arrow: { line: 'M4 16h28M24 9l8 7l-8 7' },
-  end_arrow_shared: { line: ends, solid: 'M32 16l-12-7l3.5 7l-3.5 7z' },
+  end_arrow_sheared: { line: ends, solid: 'M32 16l-12-7l3.5 7l-3.5 7z' },
   end_diamond: { line: 'M4 16h16', solid: 'M32 16l-7-6l-7 6l7 6z' },
   end_circle: { line: 'M4 16h20', solid: 'M22 16a5 5 0 1 0 10 0a5 5 0 1 0-10 0z' },
 
