@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningService, runService } from '../testing/service.ts';
 
 const KEY = '0123456789abcdef0123456789abcdef';
@@ -29,6 +29,7 @@ test('has a text spoken with the key that only the service knows', async () => {
   const reply = await service.post('/Editor/Speech', 'Cats & dogs, \r\n');
   expect([reply.headers.get('content-type'), await reply.text()]).toEqual(['audio/mpeg', 'spoken']);
   expect(asked).toEqual([`/?key=${KEY}&src=Cats%20%26%20dogs%2C%20%0D%0A&hl=en-gb&f=16khz_8bit_stereo`]);
+  vi.spyOn(console, 'error').mockReturnValueOnce();
   const refused = await service.post('/Editor/Speech', 'Secret');
   expect([refused.status, (await refused.text()).includes(KEY)]).toEqual([502, false]);
 });

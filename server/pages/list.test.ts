@@ -153,12 +153,14 @@ test.each<[string, (file: string) => Promise<void>, string]>([
 test('a map whose file cannot be read just now is not called damaged', async () => {
   const { mapKey } = await create('Trip');
   await create('Sound');
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
   await rm(fileOf(mapKey));
   await mkdir(fileOf(mapKey));
   const page = await list();
   expect(page).toContain('A map without a name</h2><p>Something went wrong in the service.');
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/Open/${mapKey}`)).status).toBe(500);
+  errors.mockRestore();
   await rm(fileOf(mapKey), { recursive: true });
 });
 

@@ -47,6 +47,7 @@ const killed: RunningService[] = [];
 afterEach(async () => {
   // The oldest one stops last: it has made the folder that all of them use, and removes it.
   for (const running of [service, ...killed.splice(0).reverse()]) await running.stop();
+  vi.restoreAllMocks();
 });
 
 async function restartAfterCrash(): Promise<void> {
@@ -469,6 +470,7 @@ test.each([
 });
 
 test('while the disk takes nothing, pages know that nothing is kept, nor saved; then the room tries again by itself', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
   const ids = await create();
   const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
   const file = roomFileOf(ids.mapKey);
@@ -494,6 +496,7 @@ test.each([
 ])(
   'while the disk %s, pages know that nothing is kept; what they write is there afterwards',
   async (_, fail) => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const ids = await create();
     const ada = await new Visitor(ids).catchUp();
     const maps = join(service.dataFolder, 'maps');
@@ -824,7 +827,6 @@ test('changes that come while the disk is busy are flushed together, since some 
   };
   await Promise.all(members.map(writeThree));
   expect(flush).toHaveBeenCalledTimes(3);
-  vi.restoreAllMocks();
   await rooms.close();
 });
 
@@ -841,7 +843,7 @@ test('while a room takes what many pages bring at the same time, the service als
 });
 
 test('a room goes on when a change could not be sent to one of its pages', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockReturnValue();
   const { rooms, room, enter } = await openRoom();
   const [writer, broken] = [await enter(), await enter()];
   broken.send = () => {
@@ -850,7 +852,6 @@ test('a room goes on when a change could not be sent to one of its pages', async
   for (const text of ['one', 'two'])
     await room.hear(writer, update(written((values) => values.set(KEY, textFor(text)))));
   expect(room.state.size).toBe(2);
-  vi.restoreAllMocks();
   await rooms.close();
 });
 

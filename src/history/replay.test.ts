@@ -21,8 +21,11 @@ import { differences, stateOf } from './testing/mapState.ts';
 import { storedFullMap, styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
+/** "other" in Base64, as the values of custom properties are. */
+const OTHER_TEXT = 'b3RoZXI=';
+
 const OTHER_VALUES: Partial<Record<ValueType, (value: unknown) => unknown>> = {
-  [ValueType.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
+  [ValueType.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : OTHER_TEXT),
   [ValueType.boolean]: (value) => !value,
   [ValueType.int32]: () => 42,
   [ValueType.enum]: () => 2,

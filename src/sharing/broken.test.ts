@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Guid } from '../foundation/guid.ts';
 import { SeededRandom } from '../history/testing/draw.ts';
 import { storedFullMap } from '../history/testing/maps.ts';
@@ -12,6 +12,7 @@ const TEXTS = ['', '{}', 'null', '[]', '{"guid":5}', '-1', '1e99', ',,,', 'NaN,N
 const ASPECTS = [...Object.values(ASPECT), ...Object.values(PropertyId).map(String)];
 
 test('whatever somebody sends, the map can still be stored and opened', () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const { opened, shared } = new Party(storedFullMap()).join();
   const { topics, relationships, boundaries, customPropertiesById } = opened.map;
   const items = [...topics, ...relationships, ...boundaries].map(({ id }) => id);

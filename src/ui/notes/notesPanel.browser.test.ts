@@ -127,6 +127,7 @@ test('whoever uploads a broken picture into a note is told that it stays without
   await openNote();
   await userEvent.click(document.querySelector('.jodit-toolbar-button_image button') as Element);
   const upload = document.querySelector('.jodit-popup input[type="file"]') as HTMLInputElement;
+  vi.spyOn(console, 'error').mockReturnValueOnce();
   await userEvent.upload(upload, new File(['no picture'], 'broken.png', { type: 'image/png' }));
   await expect.poll(() => document.body.textContent).toContain('the picture could not be stored');
 });

@@ -25,6 +25,9 @@ import type { SharingSession } from './session.ts';
 /** Long enough for a busy machine, in milliseconds. */
 const PATIENCE = 20_000;
 
+// The service tells of the files that it loses here.
+vi.spyOn(console, 'error').mockReturnValue();
+
 const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
 
 type Page = ReturnType<BrowserOfPages['open']>;
