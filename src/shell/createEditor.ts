@@ -98,9 +98,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ports,
     show: (map) => showMap(map, { ...common, interaction, sharing }, speaker, webCloud),
     thumbnail: (map) => png.getBase64(map) || undefined,
-    tellClosed,
-    storeDraft: (map) => void mapSaver.storeDraft(map),
-    sendPicture: () => mapSaver.sendPicture(),
   });
   const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);
@@ -118,8 +115,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     page,
     sharing,
   };
-  const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
-  const importing = new Importing({ ...forMaps, hostMaps });
   const mapSaver = new MapSaver({
     ...forMaps,
     browser,
@@ -127,6 +122,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     drawSmall: (map) => png.getBase64(map, undefined, 'image/jpeg'),
     reopener: () => reopener,
   });
+  const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
+  const importing = new Importing({ ...forMaps, hostMaps, mapSaver, tellClosed });
   const webMaps = new WebMaps({
     ...forMaps,
     importing,

@@ -15,7 +15,9 @@ import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { HostMaps } from './hostMaps.ts';
 import type { ServiceIds } from './identity.ts';
 import type { MainController } from './mainController.ts';
+import type { MapSaver } from './mapSaver.ts';
 import type { PageWindow } from './navigator.ts';
+import { CREATION_ID } from './route.ts';
 import type { Answers } from './service/answers.ts';
 import type { ServiceClient } from './service/client.ts';
 import type { Sharing } from './sharing/sharing.ts';
@@ -40,6 +42,7 @@ export const isForeign = (type: unknown): type is number =>
 interface ImportingParts {
   readonly controller: MainController;
   readonly hostMaps: Pick<HostMaps, 'openNew'>;
+  readonly mapSaver: Pick<MapSaver, 'sendPicture' | 'storeDraft'>;
   readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly answers: Answers;
@@ -47,6 +50,8 @@ interface ImportingParts {
   readonly page: Pick<PageWindow, 'document'>;
   readonly formats: Pick<FileFormats, 'isLoaded' | 'load' | 'importer'>;
   readonly sharing: Pick<Sharing, 'sessionOf'>;
+  /** Tells the service that this window has closed a stored map. A draft is deleted, and so is a new map that nobody has changed. */
+  tellClosed(map: ServiceIds, draft: boolean | 'unchanged'): void;
 }
 
 /** The map that was read from a file, or else the reason why there is none, if it is known. */
@@ -143,10 +148,28 @@ export class Importing {
     if (ports.settings.isInWebView) {
       hostMaps.openNew(Guid.create(), makeNamed);
       controller.noteUnsavedWork();
-    } else controller.openDocument(makeNamed, known);
+    } else this.#replaceOpen(makeNamed, known);
     identity.passesNameOn = takesName;
     // The file of a stored map brings its name along.
     page.document.title = controller.activeMap?.name.getValue() || fileName;
+  }
+
+  /**
+   * In a page of the hosting service, the map must not be saved over the stored one that the page has shown, so it is new to the
+   * service, which keeps it from now on.
+   */
+  #replaceOpen(make: () => MindMap, known: Partial<ServiceIds> = {}): void {
+    const { controller, mapSaver, ports, tellClosed } = this.parts;
+    const { isDemoUser, startFromQuery } = ports.settings;
+    const { isServed, isUnwanted } = controller;
+    const { mapKey, mapInstanceId, isDraft, isStored } = controller.identity;
+    const leavesStored = isStored && isServed;
+    if (leavesStored) mapSaver.sendPicture();
+    const map = controller.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
+    controller.noteUnsavedWork();
+    if (leavesStored) tellClosed({ mapKey, mapInstanceId }, isUnwanted && (isDraft || 'unchanged'));
+    // A page whose maps come from a host may have no service.
+    if (isServed && startFromQuery && !isDemoUser) void mapSaver.storeDraft(map);
   }
 
   /** Lets the service read the file. When it cannot, tells the user and returns undefined. */

@@ -8,7 +8,6 @@ import { type MapRecord, mapSchema } from '../../model/records/mapDocument.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { addTyped, type Handover } from './handover.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
-import { CREATION_ID } from './route.ts';
 
 /** The name of maps that the user has not named. */
 export const DEFAULT_MAP_NAME = 'MyMap';
@@ -31,12 +30,6 @@ interface ControllerParts {
   show(map: MindMap): void;
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: MindMap): string | undefined;
-  /** Tells the service that this window has closed a stored map. A draft is deleted, and so is a new map that nobody has changed. */
-  tellClosed(map: ServiceIds, draft: boolean | 'unchanged'): void;
-  /** Stores a map that was opened from a file as a draft. */
-  storeDraft(map: MindMap): void;
-  /** Lets the list of maps show the open map as it is now. */
-  sendPicture(): void;
 }
 
 /** Stands for the last step in a picture that the service may lack. */
@@ -99,7 +92,7 @@ export class MainController {
   get droppedByDiscard(): DroppedByDiscard {
     const { isDraft, isFresh, isStored, templateId } = this.identity;
     // Maps of people without an account have a key, too, but nobody keeps them.
-    const isKept = isStored && this.#isServed && !isDraft && !this.#isEditedHere;
+    const isKept = isStored && this.isServed && !isDraft && !this.#isEditedHere;
     if (!this.hasChanges || isKept) return 'nothing';
     // What a template has brought stays in the stored map.
     const isNew = (isFresh && templateId === '') || !isStored;
@@ -144,7 +137,8 @@ export class MainController {
     return this.open(() => openMap(this.parts.ports, record), known);
   }
 
-  get #isServed(): boolean {
+  /** The hosting service keeps the maps of this page. */
+  get isServed(): boolean {
     const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
     return !isInWebView && !standsAlone && !isAnonymousUser;
   }
@@ -157,25 +151,7 @@ export class MainController {
 
   /** Whether the service keeps the open map, with its unsaved changes, when another one takes its place. */
   get keepsUnsaved(): boolean {
-    return this.identity.isStored && this.#isServed && !this.isUnwanted;
-  }
-
-  /**
-   * Opens a document that comes from a file. In a page of the hosting service it must not be saved over the stored map
-   * that the page has shown, so it is new to the service, which keeps it from now on.
-   */
-  openDocument(make: () => MindMap, known: Partial<ServiceIds> = {}): void {
-    const { isDemoUser, startFromQuery } = this.parts.ports.settings;
-    const { mapKey, mapInstanceId, isDraft, isStored } = this.identity;
-    const draft = this.isUnwanted && (isDraft || 'unchanged');
-    const isServed = this.#isServed;
-    const leavesStored = isStored && isServed;
-    if (leavesStored) this.parts.sendPicture();
-    this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
-    this.noteUnsavedWork();
-    if (leavesStored) this.parts.tellClosed({ mapKey, mapInstanceId }, draft);
-    // A page whose maps come from a host may have no service.
-    if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
+    return this.identity.isStored && this.isServed && !this.isUnwanted;
   }
 
   /**

@@ -146,9 +146,6 @@ export function openShell(
     ports: { ...ports, activeMapKey: () => identity.mapKey },
     show: () => {},
     thumbnail: () => undefined,
-    tellClosed: (ids) => released.push(ids),
-    storeDraft: (map) => void saved.storeDraft(map),
-    sendPicture: () => saved.sendPicture(),
   });
   const navigator = new AppNavigator(page, settings, page);
   const answers = new Answers(navigator, ui);
@@ -184,8 +181,11 @@ export function openShell(
   };
   const sentToHost: { readonly guid: string; readonly name: string }[] = [];
   const host = { send: () => {}, sendNewMap: (json: string) => void sentToHost.push(JSON.parse(json)) };
+  const saved = new MapSaver({ ...parts, drawSmall: () => '', reopener: () => reopener });
   const importing = new Importing({
     ...parts,
+    mapSaver: saved,
+    tellClosed: (ids) => released.push(ids),
     hostMaps: new HostMaps({ ...parts, host, embeddedMap: () => undefined }),
     formats: {
       isLoaded: () => true,
@@ -193,7 +193,6 @@ export function openShell(
       importer: (type) => (type === 'opml' ? importer : undefined),
     },
   });
-  const saved = new MapSaver({ ...parts, drawSmall: () => '', reopener: () => reopener });
   let toursBegun = 0;
   const loadPageInFrame = async () => undefined;
   const web = new WebMaps({
