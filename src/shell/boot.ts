@@ -24,7 +24,7 @@ export function boot(): Editor {
   const { controller, formats, interaction, ports, services, view, webMaps } = editor;
   bindEntryPoints(globalThis, functionsOf(editor), {
     activeMap: () => controller.activeMap,
-    commands: () => interaction().machine.commands,
+    commands: () => interaction.machine.commands,
   });
 
   if (!settings.isInWebView) ui.onProgressStarting('preparing', false);

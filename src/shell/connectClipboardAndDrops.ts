@@ -17,8 +17,7 @@ export function connectClipboardAndDrops(
 ): void {
   const activeMap = () => controller.activeMap;
   /** Returns undefined before a map is open, and during the guided tour. */
-  const freeMachine = () =>
-    activeMap() && !interaction().machine.isGuided ? interaction().machine : undefined;
+  const freeMachine = () => (activeMap() && !interaction.machine.isGuided ? interaction.machine : undefined);
   const clipboard: Partial<ClipboardEvents> = systemClipboard({
     settings,
     activeMap,
@@ -28,7 +27,7 @@ export function connectClipboardAndDrops(
       const isByMenu = machine?.isInState('IdleState') && document.activeElement?.matches(MAP_INPUTS);
       return isByMenu || (machine?.isInState('MultiSelectionState') ?? false);
     },
-    showingNew: (paste) => interaction().machine.showingNew(paste),
+    showingNew: (paste) => interaction.machine.showingNew(paste),
     withProgress: (paste) => void withProgress(ui, 'pasting', paste),
     tell: (words) => void ui.onBackendEvent('onStepNews', words),
   });
@@ -47,7 +46,7 @@ export function connectClipboardAndDrops(
     },
     uploads,
     // While the user is typing on the map, the view must not move.
-    showingNew: (add) => (handover.isTyping ? add() : interaction().machine.showingNew(add)),
+    showingNew: (add) => (handover.isTyping ? add() : interaction.machine.showingNew(add)),
     endProgress: () => ui.onProgressFinishing('uploading', false),
     tell: (message) => ui.showConstraintWarning({ message }),
   });

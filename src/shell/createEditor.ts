@@ -48,32 +48,23 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const service = new ServiceClient((address, options) => fetch(address, options));
   const activitySignal = new ChangeSignal();
   const activeMap = (): MindMap | null => controller.activeMap;
-  let interactionIfCreated: Interaction | undefined;
-  const { view, pictures, ports } = createMapView({
-    settings,
-    host,
-    errors,
-    identity,
-    activeMap,
-    interactionIfCreated: () => interactionIfCreated,
-  });
+  const machine = () => interaction.machine;
+  const { view, pictures, ports } = createMapView({ settings, host, errors, identity, activeMap, machine });
   // Passed to most parts. The types of their parameters tell what each of them uses.
-  const common = { settings, host, ui, identity, service, activitySignal, activeMap, view, ports };
-  // Created with the first map, since the way in which that is opened decides whether it may be edited.
-  const interaction = () => {
-    interactionIfCreated ??= createInteraction({ ...common, hooks: pageGlobals, webCloud, space, mapSaver });
-    return interactionIfCreated;
-  };
+  const shown = { settings, host, ui, identity, service, activitySignal, activeMap, view, ports };
+  const webCloud = createWebCloud({ ...shown, machine });
+  const interaction: Interaction = createInteraction({ ...shown, hooks: pageGlobals, webCloud });
+  const common = { ...shown, interaction };
 
   const ofHost = { ...pageGlobals.core };
-  const quit = () => interaction().machine.quit();
+  const quit = () => interaction.machine.quit();
   const drags = { searchEngineHost: settings.searchEngineHost, ui, quit };
   // Changes the host's object rather than replacing it, since scripts of the host may hold a reference to it.
   const services = Object.assign(pageGlobals.core ?? {}, createPageServices(settings, drags, ofHost));
   pageGlobals.core = services;
   const isMobile = services.isMobile.any();
-  const space = createSpace({ ...common, errors, frames: ports.frames, isMobile, interaction });
-  const webCloud = createWebCloud({ ...common, interaction });
+  const space = createSpace({ ...common, errors, frames: ports.frames, isMobile });
+  interaction.machine.add(space.states);
 
   const browser = thisBrowser();
   const sharing = new Sharing({
@@ -86,9 +77,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     onAllSaved: (map) => controller.beginSave(map)(),
     onRoomGone: (session) => void reopener.onRoomGone(session),
     activity: {
-      isBusy: () => interactionIfCreated?.machine.isBusyWith() ?? false,
-      holds: (item) => interactionIfCreated?.machine.isBusyWith(item) ?? false,
-      seenText: (item) => interactionIfCreated?.machine.seenText(item),
+      isBusy: () => machine().isBusyWith(),
+      holds: (item) => machine().isBusyWith(item),
+      seenText: (item) => machine().seenText(item),
     },
   });
   const png = new PngExporter(host);
@@ -96,13 +87,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const controller: MainController = new MainController({
     identity,
     ports,
-    show: (map) => showMap(map, { ...common, interaction, sharing }, speaker, webCloud),
+    show: (map) => showMap(map, editor, speaker, webCloud),
     thumbnail: (map) => png.getBase64(map) || undefined,
   });
   const page = outerWindow();
   const navigator = new AppNavigator(page, settings, window);
   const answers = new Answers(navigator, ui);
-  const handover = createHandover({ ...common, interaction });
+  const handover = createHandover(common);
   const formats = new FileFormats(ports.library);
   const forMaps = {
     ...common,
@@ -110,7 +101,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     controller,
     formats,
     handover,
-    interaction,
     navigator,
     page,
     sharing,
@@ -130,7 +120,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     mapSaver,
     loadPageInFrame,
     showWhole: () => view.map && view.viewportOf(view.map).showOpened(),
-    maybeBeginQuickTour: () => void interaction().maybeBeginTour(),
+    maybeBeginQuickTour: () => void interaction.maybeBeginTour(),
   });
   const reopener: Reopener = new Reopener({ ...forMaps, mapSaver, webMaps, loadPageInFrame });
 

@@ -1,7 +1,6 @@
 import { wantsLessMotion } from '../foundation/browser/device.ts';
 import { isTourWanted } from '../foundation/browser/tourWish.ts';
 import type { ChangeSignal } from '../foundation/changeSignal.ts';
-import { PageMode } from '../foundation/pageMode.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
@@ -10,16 +9,12 @@ import { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
-import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
-import type { Space } from '../presentation/space/space.ts';
 import type { UiHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
-import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { HostNotifier } from './hostNotifier.ts';
-import type { MapSaver } from './maps/mapSaver.ts';
 
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Interaction {
@@ -38,14 +33,12 @@ interface InteractionParts {
   readonly host: HostNotifier;
   readonly hooks: HoverHooks;
   readonly webCloud: StateMachineParts['webCloud'];
-  readonly space: Pick<Space, 'states'>;
-  readonly mapSaver: Pick<MapSaver, 'closeWithoutSaving'>;
 }
 
 const NO_TOUR = 'The guided tour could not be loaded.';
 
 export function createInteraction(parts: InteractionParts): Interaction {
-  const { settings, activitySignal, view, ui, host, hooks, webCloud, space, mapSaver } = parts;
+  const { settings, activitySignal, view, ui, host, hooks, webCloud } = parts;
   const keys = new Keys();
   // A guess until the first press on the map: a toolbar button may open text input before, and a screen keyboard needs room.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
@@ -73,14 +66,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
-  machine.add({ ...presentingStates(replays), ...space.states });
-  if (hasReaderMenu(settings)) {
-    const openProduct = () => {
-      if (settings.pageMode === PageMode.readOnly) void mapSaver.closeWithoutSaving();
-      else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
-    };
-    machine.setGate(new ReaderMenuGate(openProduct));
-  }
+  machine.add(presentingStates(replays));
   const input = new MapInput({
     machine,
     keys,

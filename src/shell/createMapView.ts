@@ -4,6 +4,7 @@ import { FrameLoop, pageFrames } from '../animation/frameLoop.ts';
 import { Rect } from '../foundation/geometry/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
+import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMap } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/pictureLibrary.ts';
 import type { MapPorts, UndoState } from '../model/live/ports.ts';
@@ -12,7 +13,6 @@ import { PictureStore } from '../view2d/canvas/pictureStore.ts';
 import { TextMeasurer } from '../view2d/canvas/textMeasurer.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import type { EditorParts } from './createEditor.ts';
-import type { Interaction } from './createInteraction.ts';
 import { eventsToUi } from './eventsToUi.ts';
 import { orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
@@ -22,8 +22,8 @@ import { ui } from './ui.ts';
 interface CreateMapViewParts extends EditorParts {
   readonly identity: MapIdentity;
   activeMap(): MindMap | null;
-  /** Undefined until the first map is shown. */
-  interactionIfCreated(): Interaction | undefined;
+  /** Made after the view, on which it works. */
+  machine(): StateMachine;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
@@ -34,14 +34,7 @@ function freeArea(): Rect | null {
   return area ? new Rect(area.left, area.top, area.width, area.height) : null;
 }
 
-export function createMapView({
-  settings,
-  host,
-  errors,
-  identity,
-  activeMap,
-  interactionIfCreated,
-}: CreateMapViewParts) {
+export function createMapView({ settings, host, errors, identity, activeMap, machine }: CreateMapViewParts) {
   const libraries = orvella();
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
@@ -53,7 +46,7 @@ export function createMapView({
     topicElements: settings.isInWebView ? null : document.getElementById('myHtml'),
     ui: {
       resized() {
-        if (!interactionIfCreated()?.machine.isGuided) ui.closeAllPanelsColorpickers(false);
+        if (!machine().isGuided) ui.closeAllPanelsColorpickers(false);
         ui.onBackendEvent('onResize', null);
       },
       freeArea,
@@ -124,7 +117,7 @@ export function createMapView({
       });
       // `onChangeLast` calls after all `onChange` listeners, when the topics already have their new sizes.
       map.journal.onChangeLast((changes) => {
-        if (changes.cause !== 'sync' || interactionIfCreated()?.machine.isIdle) viewport.keepInSight(changes);
+        if (changes.cause !== 'sync' || machine().isIdle) viewport.keepInSight(changes);
       });
       return { stack: createHistory(map, (text) => alert(text)), viewport };
     },

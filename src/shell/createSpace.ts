@@ -13,7 +13,7 @@ interface CreateSpaceParts {
   readonly view: MindMapView;
   readonly frames: FrameLoop;
   readonly isMobile: boolean;
-  interaction(): Interaction;
+  readonly interaction: Interaction;
 }
 
 /** Connects the 3D view with the editor and the page. */
@@ -43,7 +43,7 @@ export function createSpace({
       shared.dimension3 ??= own;
       return shared.dimension3;
     },
-    watch: (surface) => interaction().input.watch(surface),
+    watch: (surface) => interaction.input.watch(surface),
     ui,
     report: (error) => errors.report(error),
   });

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ChangeSignal } from '../foundation/changeSignal.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
-import type { Interaction } from './createInteraction.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import { ServiceClient } from './maps/service/client.ts';
 import { ui } from './ui.ts';
@@ -24,7 +24,7 @@ test('a program that looks topics up is called back when the new ones are placed
     } as unknown as MindMapView,
     ui,
     activeMap: () => map,
-    interaction: () => ({ machine: { block() {}, unblock() {} } }) as unknown as Interaction,
+    machine: () => ({ block() {}, unblock() {} }) as unknown as StateMachine,
     activitySignal: new ChangeSignal(),
   });
   await new Promise<void>((done) => cloud.lookup(done));

@@ -2,10 +2,10 @@ import type { ChangeSignal } from '../foundation/changeSignal.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { delay } from '../foundation/timers.ts';
 import type { WebCloud, WebCloudParts } from '../importExport/web/webCloud.ts';
+import type { StateMachine } from '../interaction/machine/stateMachine.ts';
 import type { StateMachineParts } from '../interaction/machine/stateMachineParts.ts';
 import type { UiHooks } from '../ui/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
-import type { Interaction } from './createInteraction.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import type { ServiceClient } from './maps/service/client.ts';
 
@@ -15,7 +15,8 @@ interface CloudParts extends Pick<WebCloudParts, 'activeMap'> {
   readonly service: ServiceClient;
   readonly view: MindMapView;
   readonly ui: UiHooks;
-  interaction(): Interaction;
+  /** Made after this, since its commands look things up. */
+  machine(): StateMachine;
   /** Told when the user may have begun or ended something on the map. */
   readonly activitySignal: ChangeSignal;
 }
@@ -38,7 +39,7 @@ export function createWebCloud({
   view,
   ui,
   activeMap,
-  interaction,
+  machine,
   activitySignal,
 }: CloudParts): LazyWebCloud {
   let lastKey = 0;
@@ -47,7 +48,7 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isFree = () => interaction().machine.isInState('IdleState') && !interaction().machine.isGuided;
+  const isFree = () => machine().isInState('IdleState') && !machine().isGuided;
   const surroundings: Omit<WebCloudParts, 'service'> = {
     settings,
     activeMap,
@@ -57,8 +58,8 @@ export function createWebCloud({
     }),
     beginProgress: (kind) => ui.onProgressStarting(kind, true),
     endProgress: (kind) => ui.onProgressFinishing(kind, true),
-    block: () => interaction().machine.block(),
-    unblock: () => interaction().machine.unblock(),
+    block: () => machine().block(),
+    unblock: () => machine().unblock(),
     centerView(map, center) {
       const viewport = view.viewportOf(map);
       return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));

@@ -43,6 +43,5 @@ export interface Editor {
   readonly handover: Handover;
   readonly sharing: Sharing;
   readonly webMaps: WebMaps;
-  /** Made with the first map. */
-  interaction(): Interaction;
+  readonly interaction: Interaction;
 }

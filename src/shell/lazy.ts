@@ -42,8 +42,8 @@ export function lateParts(
       errors,
       services,
       tell,
-      block: () => interaction().machine.block(),
-      unblock: () => interaction().machine.unblock(),
+      block: () => interaction.machine.block(),
+      unblock: () => interaction.machine.unblock(),
     });
   }, tell);
   const pageExporter = lazy(async () => {
@@ -55,7 +55,7 @@ export function lateParts(
       service,
       services,
       tell,
-      machine: () => interaction().machine,
+      machine: () => interaction.machine,
       draw: (map) => png.getBase64(map),
       store: () => mapSaver.webSaveMap(false),
       beginSave: (map) => controller.beginSave(map),

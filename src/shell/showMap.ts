@@ -1,4 +1,7 @@
+import { PageMode } from '../foundation/pageMode.ts';
+import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { MindMap } from '../model/live/map.ts';
+import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import type { Editor } from './editor.ts';
 import type { Speaker } from './spoken/speaker.ts';
 import { ui } from './ui.ts';
@@ -6,12 +9,20 @@ import { ui } from './ui.ts';
 /** Shows a map that has just opened, and lets the user work on it. */
 export function showMap(
   map: MindMap,
-  { interaction, ports, sharing, view }: Pick<Editor, 'interaction' | 'ports' | 'sharing' | 'view'>,
+  { host, interaction, mapSaver, ports, settings, sharing, view }: Editor,
   speaker: Speaker,
   webCloud: { mapChanged(): void },
 ): void {
-  const { input, machine, endTour } = interaction();
+  const { input, machine, endTour } = interaction;
   endTour();
+  // The address of the first map decides whether the page is for reading.
+  if (hasReaderMenu(settings)) {
+    const openProduct = () => {
+      if (settings.pageMode === PageMode.readOnly) void mapSaver.closeWithoutSaving();
+      else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
+    };
+    machine.setGate(new ReaderMenuGate(openProduct));
+  }
   webCloud.mapChanged();
   // What the user was doing belongs to the map before: a text still open must not land in this one.
   input.cancelPress();

@@ -22,7 +22,7 @@ export const hostFunctions = ({
   view,
 }: Editor) =>
   ({
-    function: (name, value) => callByName(controller.activeMap, () => interaction().machine, name, value),
+    function: (name, value) => callByName(controller.activeMap, () => interaction.machine, name, value),
     externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
     externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
     externalGetResourceBySendingBack: (key = '', type = '') =>
@@ -42,8 +42,8 @@ export const hostFunctions = ({
     skipShadows(isOn) {
       frames.skipShadow = isOn;
     },
-    presentation3DEnter: (_map, steering) => void interaction().machine.go('LoadingState3D', steering ?? ''),
-    presentation3DLeave: () => interaction().machine.goIdle(),
+    presentation3DEnter: (_map, steering) => void interaction.machine.go('LoadingState3D', steering ?? ''),
+    presentation3DLeave: () => interaction.machine.goIdle(),
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
     presentation3DStop: () => space.stop(),

@@ -27,7 +27,7 @@ function dropsMost(former: string, text: string): boolean {
 
 export const textFunctions = ({ interaction }: Editor) => {
   const openText = ({ lastSelectedTopic: topic }: MindMap) => {
-    if (topic) interaction().machine.go('TypingState', topic);
+    if (topic) interaction.machine.go('TypingState', topic);
   };
   /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
@@ -36,7 +36,7 @@ export const textFunctions = ({ interaction }: Editor) => {
    * note: by mistake, perhaps, and the note's own undo ends with its panel.
    */
   const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
-    const { blocking } = interaction().machine;
+    const { blocking } = interaction.machine;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);
     const former = (topic ?? map.lastSelectedTopic)?.note.html.getValue() ?? '';
@@ -46,10 +46,10 @@ export const textFunctions = ({ interaction }: Editor) => {
     if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
   };
   return {
-    submitText: (_map, text) => interaction().machine.submitText(text),
+    submitText: (_map, text) => interaction.machine.submitText(text),
     enterUserInputMenuState: openText,
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
-      const { machine } = interaction();
+      const { machine } = interaction;
       machine.submitText(text);
       machine.commands[ADDING.get(kind) ?? 'addTopic'](map);
       openText(map);
@@ -67,11 +67,11 @@ export const textFunctions = ({ interaction }: Editor) => {
     modification: applyRequestedFormats,
 
     enterMultiSimpleSelectState() {
-      interaction().machine.quit();
-      interaction().machine.go('TouchSelectionState');
+      interaction.machine.quit();
+      interaction.machine.go('TouchSelectionState');
     },
-    enterBlockedState: () => interaction().machine.block(),
-    leaveBlockedState: () => interaction().machine.unblock(),
-    machinaQuit: () => interaction().machine.quit(),
+    enterBlockedState: () => interaction.machine.block(),
+    leaveBlockedState: () => interaction.machine.unblock(),
+    machinaQuit: () => interaction.machine.quit(),
   } satisfies Partial<EntryPointFunctions>;
 };

@@ -12,7 +12,7 @@ function openPage(state?: string) {
   const canvas = document.createElement('canvas');
   const view = new MindMapView({ settings, canvas, ui: { resized() {} } });
   const go = vi.fn(() => true);
-  const machine: ReturnType<Parameters<typeof createHandover>[0]['interaction']>['machine'] = {
+  const machine: Parameters<typeof createHandover>[0]['interaction']['machine'] = {
     isInState: (name) => name === state,
     seenText: () => undefined,
     go,
@@ -24,7 +24,7 @@ function openPage(state?: string) {
     cursorInNote: () => undefined,
     onBackendEvent: () => true,
   };
-  const handover = createHandover({ settings, view, ui, interaction: () => ({ machine }) });
+  const handover = createHandover({ settings, view, ui, interaction: { machine } });
   return { settings, view, handover, machine, go };
 }
 

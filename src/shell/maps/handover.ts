@@ -65,7 +65,7 @@ interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly ui: Pick<UiHooks, 'closeAllPanelsColorpickers' | 'cursorInNote' | 'onBackendEvent'>;
-  interaction(): {
+  readonly interaction: {
     readonly machine: Pick<StateMachine, 'isInState' | 'seenText' | 'go' | 'presentation' | 'isGuided'>;
   };
 }
@@ -91,7 +91,7 @@ const sameItems = (map: MindMap, items: EditingState['selected']): MapItem[] =>
 
 export function createHandover({ settings, view, ui, interaction }: HandoverParts): Handover {
   // Native hosts have text boxes of their own.
-  const isTyping = () => !settings.isInWebView && interaction().machine.isInState('TypingState');
+  const isTyping = () => !settings.isInWebView && interaction.machine.isInState('TypingState');
   let lastInput = performance.now();
   let atNextInput = () => {};
   const noteInput = () => {
@@ -105,7 +105,7 @@ export function createHandover({ settings, view, ui, interaction }: HandoverPart
   /** The text that the item had when the user began to type. */
   const seenText = () => {
     const item = view.map?.lastSelected;
-    return item ? interaction().machine.seenText(item) : undefined;
+    return item ? interaction.machine.seenText(item) : undefined;
   };
   const hasTyped = () => {
     const box = document.activeElement;
@@ -126,7 +126,7 @@ export function createHandover({ settings, view, ui, interaction }: HandoverPart
     for (const name of openers) openerOf(name)?.click();
     const last = items.at(-1);
     if (!typing || !(isTopic(last) || isRelationship(last))) return;
-    interaction().machine.go('TypingState', last, { caret: 'atEnd' });
+    interaction.machine.go('TypingState', last, { caret: 'atEnd' });
     const box = document.activeElement;
     if (box instanceof HTMLTextAreaElement) box.setSelectionRange(...typing.caret);
   };
@@ -167,7 +167,7 @@ export function createHandover({ settings, view, ui, interaction }: HandoverPart
       return item && text ? { item, text } : undefined;
     },
     canReload(isUrgent) {
-      const { machine } = interaction();
+      const { machine } = interaction;
       // The tour would not go on after it.
       if (machine.isGuided) return false;
       const isWriting = isUrgent && machine.isInState('BlockedState');
