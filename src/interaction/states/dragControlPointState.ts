@@ -1,5 +1,6 @@
 import { elasticEaseOut } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/geometry/point.ts';
+import type { RelationshipHandle } from '../../model/live/commands/bendRelationships.ts';
 import {
   BEND_KINDS,
   type Bend,
@@ -8,7 +9,6 @@ import {
   recordBend,
 } from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
-import type { RelationshipHandle } from '../../model/live/hitTests.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';

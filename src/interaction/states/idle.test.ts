@@ -338,9 +338,13 @@ describe('the menu of a finger', () => {
     expect(isMenuShown(hands)).toBe(false);
   });
 
-  it('does not come back with a topic that is no longer selected', () => {
+  it('closes when its topic is no longer selected, but not under a finger, and does not come back', () => {
     const hands = open();
     hands.click('F', FINGER);
+    hands.press(['touch'], NOWHERE, FINGER);
+    selectionClear(hands.map);
+    expect(isMenuShown(hands)).toBe(true);
+    hands.machine.cancelPress();
     selectionClear(hands.map);
     takeElsewhere(hands);
     expect(isMenuShown(hands)).toBe(false);

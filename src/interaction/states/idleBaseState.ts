@@ -1,6 +1,6 @@
 import type { SurfacePoint } from '../../foundation/geometry/point.ts';
 import { afterThisEvent, pageClock } from '../../foundation/timers.ts';
-import { nearestTopicAt, topicAt, topicWithFoldSignAt } from '../../model/live/hitTests.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { Topic } from '../../model/live/items/topic.ts';
 import { setPlaceMark } from '../../model/live/overlays.ts';
@@ -8,6 +8,7 @@ import { completeAddress } from '../../model/live/pictures/addresses.ts';
 import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { IndicatorType } from '../../model/properties/viewEnums.ts';
 import { isAddress, LinkTarget, withoutEscapes } from '../../model/records/links.ts';
+import { nearestTopicAt, topicWithFoldSignAt } from '../../view2d/menus/underPointer.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { InteractionState } from '../machine/state.ts';
 

@@ -1,15 +1,7 @@
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/geometry/point.ts';
 import { NEVER, pageClock } from '../../foundation/timers.ts';
 import { createFloatingNear } from '../../model/live/commands/createTopics.ts';
-import {
-  boundaryAt,
-  handleAt,
-  isOnLine,
-  nearestTopicAt,
-  relationshipAt,
-  topicAt,
-  topicWithFoldSignAt,
-} from '../../model/live/hitTests.ts';
+import { boundaryAt, topicAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type MapItem, type TopicParent } from '../../model/live/item.ts';
 import { Relationship } from '../../model/live/items/relationship.ts';
 import { Topic } from '../../model/live/items/topic.ts';
@@ -26,6 +18,13 @@ import {
   reopenClickedMenu,
 } from '../../view2d/menus/quickMenu.ts';
 import { hitTestTieMenu, openTieMenuAt } from '../../view2d/menus/tieMenu.ts';
+import {
+  handleAt,
+  isOnLine,
+  nearestTopicAt,
+  relationshipAt,
+  topicWithFoldSignAt,
+} from '../../view2d/menus/underPointer.ts';
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
@@ -59,10 +58,14 @@ export class IdleState extends IdleBaseState {
 
   override onEntry(): void {
     const { map } = this;
-    const offerSearch = () => openLookupMenu(map);
-    offerSearch();
-    map.selectionListeners.add(offerSearch);
-    this.signal.addEventListener('abort', () => map.selectionListeners.delete(offerSearch));
+    openLookupMenu(map);
+    const onSelection = () => {
+      // The menus that a finger has opened go with the selection, unless it is on one of them now.
+      if (map.selectedItems.length === 0 && !this.settings.actionDown) this.quit();
+      openLookupMenu(map);
+    };
+    map.selectionListeners.add(onSelection);
+    this.signal.addEventListener('abort', () => map.selectionListeners.delete(onSelection));
     this.whenChanged(({ cause, boxes }) => {
       if (cause === 'sync') for (const topic of boxes.keys()) this.#moveTimes.set(topic, pageClock.now());
       this.#followItems();

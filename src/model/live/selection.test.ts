@@ -42,21 +42,6 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
 });
 
-test('clearing the selection after a touch has ended also closes the menus on the canvas', () => {
-  const { map, settings } = sample();
-  const menuStays = (actionWasFinger: boolean, actionDown: boolean) => {
-    Object.assign(settings, { actionWasFinger, actionDown });
-    map.overlays.quickMenu = new Point(1, 1);
-    selection.selectionClear(map);
-    return map.overlays.quickMenu !== null;
-  };
-  expect([menuStays(false, false), menuStays(true, true), menuStays(true, false)]).toEqual([
-    true,
-    true,
-    false,
-  ]);
-});
-
 test('some topic gets selected unless one was selected last', () => {
   const empty = openTestMap();
   expect(selection.ensureTopicSelected(empty.map)).toBe(true);

@@ -7,7 +7,6 @@ import type { Rect } from '../../foundation/geometry/rect.ts';
 import type { MapItem, MapObject } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { MindMap } from './map.ts';
-import { closeQuickMenu, closeTieMenu } from './overlays.ts';
 
 function notifySelection(map: MindMap): void {
   const { userState } = map;
@@ -42,11 +41,6 @@ function addSilently(map: MindMap, item: MapObject): void {
 
 export function selectionClear(map: MindMap): void {
   clearSilently(map);
-  const { actionWasFinger, actionDown } = map.ports.settings;
-  if (actionWasFinger && !actionDown) {
-    closeQuickMenu(map);
-    closeTieMenu(map);
-  }
   notifySelection(map);
 }
 

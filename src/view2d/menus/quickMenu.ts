@@ -2,7 +2,7 @@
 import { radToDeg } from '../../foundation/geometry/numbers.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/geometry/point.ts';
 import { Rect } from '../../foundation/geometry/rect.ts';
-import { handleAt, isOnLabel, topicAt, topicWithFoldSignAt } from '../../model/live/hitTests.ts';
+import { topicAt } from '../../model/live/hitTests.ts';
 import { isAlive, isMapItem, type TopicParent } from '../../model/live/item.ts';
 import type { MindMap } from '../../model/live/map.ts';
 import { closeQuickMenu } from '../../model/live/overlays.ts';
@@ -11,6 +11,7 @@ import { QuickMenuAction } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../canvas/pen.ts';
 import { canvasPicture } from '../canvas/sprites.ts';
 import { onScreen, squareAround } from './menuScale.ts';
+import { handleAt, isOnLabel, topicWithFoldSignAt } from './underPointer.ts';
 
 /** The gap between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;

@@ -2,9 +2,15 @@ import type { MapPoint } from '../../../foundation/geometry/point.ts';
 import { EditKind } from '../../properties/edits.ts';
 import { ValueType } from '../../properties/fieldKinds.ts';
 import { edit } from '../edit.ts';
-import type { RelationshipHandle } from '../hitTests.ts';
+import type { Relationship } from '../items/relationship.ts';
 import type { MindMap } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
+
+export interface RelationshipHandle {
+  relationship: Relationship;
+  /** 1 belongs to the start, 2 to the end. */
+  controlPoint: 1 | 2;
+}
 
 type ControlPoint = RelationshipHandle['controlPoint'];
 
