@@ -110,7 +110,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     browser,
     // A PNG of a large map may be too long for a page that is being left.
     drawSmall: (map) => png.getBase64(map, undefined, 'image/jpeg'),
-    reopener: () => reopener,
   });
   const hostMaps = new HostMaps({ ...forMaps, embeddedMap });
   const importing = new Importing({ ...forMaps, hostMaps, mapSaver, tellClosed });

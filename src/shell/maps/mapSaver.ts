@@ -1,4 +1,6 @@
 /** Stores the open map at the hosting service, and tells the service when this window has closed it. */
+
+import type { ChangeSignal } from '../../foundation/changeSignal.ts';
 import { Guid } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { delay } from '../../foundation/timers.ts';
@@ -9,7 +11,6 @@ import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
-import type { Reopener } from './reopener.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
 import { canRetry, type Reply, type ServiceClient, sendPicture, tellClosed } from './service/client.ts';
@@ -17,7 +18,7 @@ import { MapError } from './service/errorNumbers.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
-import type { SharingState } from './sharing/sharingState.ts';
+import { isSettled, type SharingState } from './sharing/sharingState.ts';
 import { isOpenElsewhere, readKeptMap, UnstoredMap } from './unstoredMap.ts';
 
 /** How often a save is tried while other users save the same map. */
@@ -26,24 +27,30 @@ const ATTEMPTS = 5;
 const DELAY = 10_000;
 /** Pause before the first of these tries: a connection that is just breaking is known to be broken by then. */
 const FIRST_DELAY = 1000;
+/** How long a save waits for a map that comes back, in milliseconds. */
+const TIMEOUT = 10_000;
 /** Topics of a map that is drawn as a small picture within some 100 milliseconds. */
 const MAX_QUICK = 2000;
 /** How many characters of the central topic's text are sent in an address. */
 const MAX_MIDDLE = 200;
 
+const REFUSED =
+  'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
+
 interface MapSaverParts {
+  /** Told when a save begins to wait, since a map that was gone is then reopened sooner. */
+  readonly activitySignal: ChangeSignal;
   readonly browser: Browser;
   readonly controller: MainController;
   readonly service: ServiceClient;
   readonly answers: Answers;
   readonly navigator: AppNavigator;
-  readonly ui: Pick<UiHooks, 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly ui: Pick<UiHooks, 'askYesOrNo' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Pick<Handover, 'idleTime'>;
   /** A small picture of the map as Base64; empty if none can be drawn. */
   drawSmall(map: MindMap): string;
-  reopener(): Reopener;
 }
 
 type Fault = Extract<Reply, { kind: 'failed' }>;
@@ -54,6 +61,11 @@ const isReached = ({ saving, problem }: SharingState['policy']) =>
   saving !== 'wait' && (problem === false || problem === 'slow');
 
 export class MapSaver {
+  /** Set when the map is reopened: resolves when it is in its new room. Saves wait for that. */
+  reopening: Promise<unknown> = Promise.resolve();
+  /** The page is from before an update: the service takes nothing from it any more. */
+  isOutdated = false;
+
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
 
@@ -273,21 +285,20 @@ export class MapSaver {
   async #replaceStored(map: MindMap, close: boolean): Promise<Fault | undefined> {
     const { answers, controller, ui, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    const reopener = this.parts.reopener();
-    await reopener.reopening;
+    await this.reopening;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.sharingState.policy;
         // The map may have to be reopened first. Then that one is saved.
-        if (saving === 'wait' && (await reopener.waitUntilSettled(session))) {
+        if (saving === 'wait' && (await this.#waitUntilSettled(session))) {
           await this.#save(close);
           return undefined;
         }
         if (saving !== 'offer') return UNREACHED;
         this.#waitingKey = undefined;
         ui.onProgressFinishing('saving', false);
-        void reopener.onRefused(session);
+        void this.#offerNewMap(session);
         return undefined;
       }
       const { room, state } = session?.roomState ?? { room: '', state: '' };
@@ -305,6 +316,24 @@ export class MapSaver {
       return undefined;
     }
     return UNREACHED;
+  }
+
+  /** Waits until it is known what has become of the map. Resolves to false when that takes too long. */
+  #waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
+    // While a save waits, the map is reopened even if the user is writing in a panel.
+    this.parts.activitySignal.notifySoon();
+    return sharingState.until(isSettled, TIMEOUT);
+  }
+
+  /** The room cannot take what was written here, nor anything after it. */
+  async #offerNewMap(session: SharingSession): Promise<void> {
+    const { controller, ui, sharing } = this.parts;
+    if (!(await ui.askYesOrNo(REFUSED))) return;
+    sharing.leave();
+    controller.identity.mapKey = CREATION_ID;
+    controller.noteUnsavedWork();
+    await this.webSaveMap(false);
+    if (controller.identity.isStored) await session.forgetUnsent();
   }
 
   /** The save has succeeded: leaves for the list of maps, or ends the progress message. */
@@ -356,11 +385,11 @@ export class MapSaver {
 
   /** Takes back all that was changed since the map was opened. What earlier visits have left stays unsaved, as it was. */
   async #leaveAsOpened(session: SharingSession): Promise<void> {
-    const { answers, navigator, reopener } = this.parts;
+    const { answers, navigator } = this.parts;
     const { sharingState } = session;
     const isReached = await session.prepareSave();
     // The service takes nothing from this page any more. The next one that opens the map sends what is taken back here.
-    const isTurnedAway = reopener().isOutdated || sharingState.policy.saving === 'offer';
+    const isTurnedAway = this.isOutdated || sharingState.policy.saving === 'offer';
     if (isTurnedAway) sharingState.handle('leave');
     else if (!isReached) {
       answers.reportFailure('discard', 'closing', UNREACHED);

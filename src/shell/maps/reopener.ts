@@ -12,34 +12,25 @@ import type { MapSaver } from './mapSaver.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { storeForNextPage } from './nextPage.ts';
 import { type PageInFrame, stopRequests } from './pageInFrame.ts';
-import { CREATION_ID } from './route.ts';
 import type { Done, ServiceClient } from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
-import type { SharingState } from './sharing/sharingState.ts';
+import { isSettled } from './sharing/sharingState.ts';
 import type { WebMaps } from './webMaps.ts';
 
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_DELAY = 1000;
 const MAX_DELAY = 15_000;
-/** How long a save waits for a map that comes back, in milliseconds. */
-const TIMEOUT = 10_000;
 /** How long the user must have done nothing before the page reloads, in milliseconds. Writers also pause to think. */
 const REST = { whileSaving: 1000, onMap: 3000, whileWriting: 10_000 };
 /** How often that is checked, in milliseconds. */
 const MOMENT = 200;
 
-const REFUSED =
-  'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
-
-/** The page knows what has become of the map. */
-const isSettled = ({ saving }: SharingState['policy']) => saving !== 'wait';
-
 interface ReopenerParts {
   readonly activitySignal: ChangeSignal;
   readonly controller: MainController;
-  readonly ui: Pick<UiHooks, 'onBackendEvent' | 'askYesOrNo'>;
+  readonly ui: Pick<UiHooks, 'onBackendEvent'>;
   readonly handover: Handover;
   readonly mapSaver: MapSaver;
   readonly navigator: AppNavigator;
@@ -53,11 +44,6 @@ interface ReopenerParts {
 }
 
 export class Reopener {
-  /** Resolves when the reopened map is in its new room. */
-  reopening: Promise<unknown> = Promise.resolve();
-  /** The page is from before an update: the service takes nothing from it any more. */
-  isOutdated = false;
-
   constructor(private readonly parts: ReopenerParts) {}
 
   /** The map's room is gone: asks the service until it is known what has become of the map. */
@@ -90,16 +76,16 @@ export class Reopener {
     if (isSettled(session.sharingState.policy)) return;
     // No event can come between `suspend` and `resume`, as all awaited promises resolve at once: so no letter is lost.
     const editing = handover.suspend();
-    this.reopening = webMaps.openShared(reply, session);
-    await this.reopening;
+    mapSaver.reopening = webMaps.openShared(reply, session);
+    await mapSaver.reopening;
     handover.resume(editing);
     await webMaps.recoverUnsent();
   }
 
   /** Goes to the new version of the page when the user pauses. It takes over unsent changes, and the user goes on there. */
   async #reload(session: SharingSession): Promise<void> {
-    const { controller, ui } = this.parts;
-    this.isOutdated = true;
+    const { controller, ui, mapSaver } = this.parts;
+    mapSaver.isOutdated = true;
     const { mapKey } = controller.identity;
     ui.onBackendEvent('onWorkingAlone', 'outdated');
     const next = await this.#loadNext(mapKey);
@@ -108,7 +94,7 @@ export class Reopener {
       const address = await this.#nextAddress(mapKey);
       if (!address) continue;
       ui.onBackendEvent('doHandIn', null);
-      // If the browser cannot keep the unsent changes, the user can save them in a new map: see `onRefused`.
+      // If the browser cannot keep the unsent changes, the user can save them in a new map: see `MapSaver`.
       if (!(await session.keepUnsent())) session.sharingState.handle('refuse');
       // The user may have gone on meanwhile.
       if (isSettled(session.sharingState.policy) || !this.#isUserIdle()) continue;
@@ -182,23 +168,5 @@ export class Reopener {
     return (
       handover.canReload(true) && handover.idleTime > (mapSaver.isSaveWaiting ? REST.whileSaving : whenFree)
     );
-  }
-
-  /** For a save: waits until it is known what has become of the map. Resolves to false when that takes too long. */
-  waitUntilSettled({ sharingState }: SharingSession): Promise<boolean> {
-    // `#continueWith` has to look again: while a save waits, the map is reopened even if the user is writing in a panel.
-    this.parts.activitySignal.notifySoon();
-    return sharingState.until(isSettled, TIMEOUT);
-  }
-
-  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  async onRefused(session: SharingSession): Promise<void> {
-    const { controller, ui, mapSaver, sharing } = this.parts;
-    if (!(await ui.askYesOrNo(REFUSED))) return;
-    sharing.leave();
-    controller.identity.mapKey = CREATION_ID;
-    controller.noteUnsavedWork();
-    await mapSaver.webSaveMap(false);
-    if (controller.identity.isStored) await session.forgetUnsent();
   }
 }

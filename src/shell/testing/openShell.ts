@@ -181,7 +181,7 @@ export function openShell(
   };
   const sentToHost: { readonly guid: string; readonly name: string }[] = [];
   const host = { send: () => {}, sendNewMap: (json: string) => void sentToHost.push(JSON.parse(json)) };
-  const saved = new MapSaver({ ...parts, drawSmall: () => '', reopener: () => reopener });
+  const saved = new MapSaver({ ...parts, activitySignal, drawSmall: () => '' });
   const importing = new Importing({
     ...parts,
     mapSaver: saved,

@@ -93,6 +93,9 @@ const after = <S extends string>(
   event: SharingEvent,
 ): S => table[state][event] ?? state;
 
+/** The page knows what has become of the map. */
+export const isSettled = ({ saving }: Policy): boolean => saving !== 'wait';
+
 export class SharingState {
   #connection: Connection = 'new';
   #disk: Disk = 'takes';
