@@ -39,8 +39,12 @@ export const POLICIES = {
   other: policy({ 'default-src': "'none'", 'style-src': "'unsafe-inline'" }),
 };
 
-/** A published page may call this one address, to be published again with what somebody has written there. */
-export const publishedPolicy = (address: string): string => `${POLICIES.published}; connect-src ${address}`;
+/**
+ * A published page may call this one address, to be published again with what somebody has written there. A proxy may serve it by
+ * HTTPS, which the service can't know, and `http:` only stands for both on the usual ports.
+ */
+export const publishedPolicy = (address: string): string =>
+  `${POLICIES.published}; connect-src http://${address} https://${address}`;
 
 /** Files whose address changes with their content: those of the page, and scripts that it requests with a hash. */
 const NEVER_CHANGES = /^\/(?:assets\/|scripts\/[^?]+\?)/;

@@ -103,7 +103,7 @@ export async function publishedPage(call: Call): Promise<unknown> {
   const content = await read(call);
   reply
     .type('text/html; charset=utf-8')
-    .header('content-security-policy', publishedPolicy(`http://${request.headers.host}/Shared/${rest}`));
+    .header('content-security-policy', publishedPolicy(`${request.headers.host}/Shared/${rest}`));
   if (isPage(content)) return content;
   const template = await readFile(
     join(service.settings.builtFolder, 'page', 'TessalySocialBig.html'),

@@ -39,9 +39,11 @@ test('a shared page is seen by its link, apart from the service, and renewed und
     ).toBe(200);
     const page = await service.get(String(share.htmlUrl));
     expect(await page.text()).toBe(`<!doctype html>${text}`);
-    expect(page.headers.get('content-security-policy')).toMatch(
-      /^sandbox (?!.*allow-same-origin).*default-src 'none'/,
-    );
+    const policy = page.headers.get('content-security-policy');
+    expect(policy).toMatch(/^sandbox (?!.*allow-same-origin).*default-src 'none'/);
+    // The page may send its changes to its own address, also when a proxy serves it by HTTPS on any port.
+    const address = service.address.replace('http:', 'https:') + share.htmlUrl;
+    expect(policy?.split(' ')).toContain(address);
   }
   expect(JSON.stringify(share)).not.toContain(mapKey);
 });
