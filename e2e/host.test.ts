@@ -312,6 +312,29 @@ test.each([
   }
 });
 
+test('what a host sets up on the page before it opens a map gets keys first, and takes nothing from the mouse', async () => {
+  const { page } = product;
+  await openInHost(page, {}, ['Android onProgramReady']);
+  await page.evaluate(() => {
+    Object.assign(Reflect.get(globalThis, 'orvella'), { thor: () => {} });
+    window.addEventListener('keydown', (event) => event.key === 'Delete' && event.preventDefault());
+  });
+  const map = toJsonText(mapSchema, mapOf('C\n  A'));
+  await call(page, 'coreLoadMap', '{}', idOf('map'), 'unused', base64urlsafe.encodeAndroid(map));
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await page.keyboard.press('Delete');
+  expect(await topicTexts(page)).toEqual(['C', 'A']);
+  const { x, y, w } = await call<Record<'x' | 'y' | 'w', number>>(
+    page,
+    'function',
+    'getSelectedItemGeometry',
+  );
+  await page.mouse.move(x + w / 2, y + 100);
+  await page.mouse.move(x + w + 15, y - 15, { steps: 5 });
+  const menu = () => call<{ ok: number }>(page, 'function', 'getQuickMenuGeometry');
+  await expect.poll(async () => (await menu()).ok).toBe(1);
+});
+
 test('a host can handle drops and pastes and say whether the device is a mobile one, and its last settings count', async () => {
   const { page, context } = product;
   // As a script of the host's page does.
