@@ -99,6 +99,15 @@ test.each([
   }
 });
 
+test('after a reload, a proxy that refuses the map is not asked for ever: the user is told', async () => {
+  const left = JSON.stringify({ mapKey: 'k1' });
+  vi.stubGlobal('sessionStorage', { getItem: () => left, setItem() {} });
+  const shell = openShell(EDIT, { Load: 'turnedAway' });
+  await shell.web.beginFromQuery();
+  vi.unstubAllGlobals();
+  expect(shell.warnings).toHaveLength(1);
+});
+
 test('a native file that cannot be read leaves the open map as it is; another is a new document', async () => {
   const replies: Record<string, object> = { Load: stored('Plan'), OpenAsAnonymous: { error: 4 } };
   const shell = openShell(EDIT, replies);

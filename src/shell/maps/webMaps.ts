@@ -18,7 +18,7 @@ import { storeForNextPage, takeFromLastPage } from './nextPage.ts';
 import type { PageInFrame } from './pageInFrame.ts';
 import { parseRoute, type Route } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_OPENED } from './service/answers.ts';
-import { canRetry, type Done, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
+import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
@@ -152,8 +152,10 @@ export class WebMaps {
     ui.onProgressStarting('loading', true);
     const left = takeFromLastPage(controller.identity.mapKey);
     let reply = await this.requestMap(false);
-    // After an update the user may already be typing on this page, so it tries again until the service answers.
-    for (; left && canRetry(reply); reply = await this.requestMap(false)) await delay(DELAY_UNREACHED);
+    // After an update the user may already be typing on this page, so it tries again until somebody answers, if only a proxy that
+    // refuses: the user has to know of that.
+    const isUnanswered = () => reply.kind === 'failed' && !reply.isFinal;
+    for (; left && isUnanswered(); reply = await this.requestMap(false)) await delay(DELAY_UNREACHED);
     if (reply.kind !== 'done') {
       // `handleFailedLoad` may lead to one more page, which takes this over.
       if (left) storeForNextPage(left);

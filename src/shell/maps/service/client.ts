@@ -55,11 +55,15 @@ export type Reply =
   | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
   /** The user has logged out elsewhere, which ends this map's opening. */
   | { readonly kind: 'loggedOut' }
-  /** No connection, no answer in time, or a refusal, perhaps with a reason. After a final one, another try would fail as well. */
+  /** No connection, no answer in time, or a refusal, perhaps with a reason. After a final one, another try at once would fail as well. */
   | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
 
-/** Whether the call may go well a while later: when there is a connection again, or space on the service's disk. */
-export const canRetry = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
+/**
+ * Whether the call may go well a while later: when there is a connection again, or space on the service's disk. The service always
+ * gives a reason. Without one, a proxy has refused, as when its login has run out: it may let a later try through.
+ */
+export const canRetry = (reply: Reply): boolean =>
+  reply.kind === 'failed' && !(reply.isFinal && reply.reason);
 
 export type Done = Extract<Reply, { kind: 'done' }>;
 
@@ -120,9 +124,7 @@ function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseJsonp(text);
   if (!ok) {
     const reason = record?.message ?? (status === PAYLOAD_TOO_LARGE ? NETWORK_LIMIT_MESSAGE : undefined);
-    // The service always gives a reason. Without one, a proxy has answered, as when its login has run out: it may let the next try through.
-    if (typeof reason !== 'string') return { kind: 'failed' };
-    return { kind: 'failed', isFinal: status < 500, reason };
+    return { kind: 'failed', isFinal: status < 500, ...(typeof reason === 'string' && { reason }) };
   }
   if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
   if (!record) return { kind: 'failed' };
