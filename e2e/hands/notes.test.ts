@@ -59,10 +59,13 @@ test('a note is with the map soon after each word, and one undo takes back all o
   await openNoteOf(page, 'A');
   const html = async () => (await call<string | null>(page, 'getValueForNotes')) ?? '';
   for (const word of ['first', 'second', 'third']) {
-    await page.keyboard.type(` ${word}`);
+    await page.keyboard.type(` a ${word} thing to remember`);
     // The note gets into the map without a save.
     await expect.poll(html, { timeout: 20_000 }).toContain(word);
   }
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+B');
+  await expect.poll(html, { timeout: 20_000 }).toContain('<strong>');
   await page.click('#notes_close');
   await call(page, 'undo');
   expect((await map.topic('A')).note?.html).toBeFalsy();

@@ -15,8 +15,12 @@ const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
   ['3', 'addCallout'],
 ]);
 
-/** Whether less than half of the former text is still there, at its beginning and its end. */
-function dropsMost(former: string, text: string): boolean {
+/** What people have written in a note, with a word for each picture. Its formats don't count, nor where a picture is stored. */
+const contentOf = (html: string) => html.replace(/<(img\b)?[^>]*>/g, '$1');
+
+/** Whether less than half of the note's former content is still there, at its beginning and its end. */
+function dropsMost(formerHtml: string, html: string): boolean {
+  const [former, text] = [contentOf(formerHtml), contentOf(html)];
   const most = Math.min(former.length, text.length);
   let start = 0;
   while (start < most && former[start] === text[start]) start++;
