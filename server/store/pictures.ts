@@ -13,6 +13,11 @@ interface PictureFile extends PictureFormat {
   bytes: Buffer;
 }
 
+interface OpenPicture extends Pick<PictureFormat, 'type'> {
+  file: FileHandle;
+  size: number;
+}
+
 /** Uploaded pictures, each found by its identifier alone, whatever map, folder or name the request adds. */
 export class PictureFiles {
   constructor(private readonly folder: string) {}
@@ -48,15 +53,23 @@ export class PictureFiles {
   }
 
   /** The open file of a picture, for the caller to close: a hundred large ones at once would fill the memory. */
-  async open(id: string): Promise<{ file: FileHandle; type: PictureFormat['type'] } | undefined> {
+  async open(id: string): Promise<OpenPicture | undefined> {
     const name = readId(id);
-    const file = name && (await statOf(join(this.folder, name))) && (await open(join(this.folder, name)));
-    if (!file) return undefined;
-    const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 0);
-    const type = typeAtStart(buffer);
-    if (type) return { file, type };
-    await file.close();
-    return undefined;
+    if (!name) return undefined;
+    let file: FileHandle | undefined;
+    let picture: OpenPicture | undefined;
+    try {
+      file = await open(join(this.folder, name));
+      const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 0);
+      const type = typeAtStart(buffer);
+      if (type) picture = { file, type, size: (await file.stat()).size };
+      return picture;
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    } finally {
+      if (!picture) await file?.close();
+    }
   }
 
   /** Notes that the picture is needed now, in the time of its file. */
