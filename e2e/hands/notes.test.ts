@@ -73,19 +73,26 @@ test('a note is with the map soon after each word, and one undo takes back all o
   expect((await map.topic('A')).note?.html).toContain('third');
 });
 
-test('a note that was emptied by mistake comes back by undo when its panel has closed, also what was just written', async () => {
+test('what was just written in a note, and taken out by mistake, comes back by undo when its panel has closed', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\n  A');
   await openNoteOf(page, 'A');
   const html = async () => (await map.topic('A')).note?.html ?? '';
-  await page.keyboard.type('An hour of work');
-  await expect.poll(html, { timeout: 20_000 }).toContain('work');
+  await page.keyboard.type('What took an hour to write');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('and one more thought about it');
+  await expect.poll(html, { timeout: 20_000 }).toContain('thought');
+  await page.keyboard.press('Shift+Home');
+  await page.keyboard.press('Delete');
+  await expect.poll(html, { timeout: 20_000 }).not.toContain('thought');
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Delete');
   await page.click('#notes_close');
   expect(await html()).toBe('');
   await call(page, 'undo');
-  expect(await html()).toContain('An hour of work');
+  expect(await html()).toContain('an hour');
+  await call(page, 'undo');
+  expect(await html()).toContain('thought');
 });
 
 test('tools cut a text and paste it', async () => {

@@ -1,4 +1,4 @@
-/** Where two lists differ: from `start` on, until both end or go on in the same way. */
+/** Where two lists or texts differ: from `start` on, until both end or go on in the same way. */
 interface Difference {
   readonly start: number;
   /** The first places after it, in the one list and in the other. */
@@ -22,7 +22,9 @@ export const areEqual =
   ([a, b]: readonly [A, B], [otherA, otherB]: readonly [A, B]): boolean =>
     isSame(a, otherA) && isSame(b, otherB);
 
-export function differenceOf<T>(first: readonly T[], second: readonly T[]): Difference {
+type Sequence<T> = ArrayLike<T> & { at(index: number): T | undefined };
+
+export function differenceOf<T>(first: Sequence<T>, second: Sequence<T>): Difference {
   const shorter = Math.min(first.length, second.length);
   let start = 0;
   while (start < shorter && first[start] === second[start]) start++;

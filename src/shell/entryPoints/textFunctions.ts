@@ -1,4 +1,5 @@
 /** The texts, notes and links of items, and what the page and hosts ask of the interaction on the map. */
+import { differenceOf } from '../../foundation/difference.ts';
 import { applyRequestedFormats } from '../../importExport/hostFormats.ts';
 import { addRequestedTopics } from '../../importExport/hostTopics.ts';
 import { changeLinks, writeNote } from '../../model/live/commands/notesAndLinks.ts';
@@ -18,15 +19,12 @@ const ADDING = new Map<string, 'addFloating' | 'addSibling' | 'addCallout'>([
 /** What people have written in a note, with a word for each picture. Its formats don't count, nor where a picture is stored. */
 const contentOf = (html: string) => html.replace(/<(img\b)?[^>]*>/g, '$1');
 
-/** Whether less than half of the note's former content is still there, at its beginning and its end. */
-function dropsMost(formerHtml: string, html: string): boolean {
-  const [former, text] = [contentOf(formerHtml), contentOf(html)];
-  const most = Math.min(former.length, text.length);
-  let start = 0;
-  while (start < most && former[start] === text[start]) start++;
-  let end = 0;
-  while (end < most - start && former.at(-1 - end) === text.at(-1 - end)) end++;
-  return start + end < former.length / 2;
+/** Letters. Who takes out more at once may miss them later; less is a correction. */
+const MOST_CORRECTED = 20;
+
+function losesWords(formerHtml: string, html: string): boolean {
+  const { start, ends } = differenceOf(contentOf(formerHtml), contentOf(html));
+  return ends[0] - start > MOST_CORRECTED;
 }
 
 export const textFunctions = ({ interaction }: Editor) => {
@@ -36,15 +34,15 @@ export const textFunctions = ({ interaction }: Editor) => {
   /** The undo step that `submitNotes` made last, and what the map was blocked for then: the open notes panel. */
   let written: { readonly step: object | undefined; readonly blocking: object | undefined } | undefined;
   /**
-   * The page submits an open note repeatedly. These changes are grouped into one undo step, but not with one that drops most of the
-   * note: by mistake, perhaps, and the note's own undo ends with its panel.
+   * The page submits an open note repeatedly. These changes are grouped into one undo step, but not with one that has taken words
+   * out: by mistake, perhaps, and the note's own undo ends with its panel.
    */
   const submitNote = (map: MindMap, html: string, topic: Topic | null | undefined) => {
     const { blocking } = interaction.machine;
     const { lastStep } = map.stack;
     const write = () => writeNote(map, html, topic);
     const former = (topic ?? map.lastSelectedTopic)?.note.html.getValue() ?? '';
-    const goesOn = blocking && written?.blocking === blocking && !dropsMost(former, html);
+    const goesOn = blocking && written?.blocking === blocking && !losesWords(former, html);
     if (goesOn) groupAfter(map, written?.step, write);
     else write();
     if (map.stack.lastStep !== lastStep) written = { step: map.stack.lastStep, blocking };
