@@ -51,11 +51,10 @@ async function stored(call: Call, id: string, bytes: Buffer): Promise<unknown> {
 export async function download(call: Call): Promise<unknown> {
   const picture = await call.service.pictures.open(call.query('imageid'));
   if (!picture) throw new Refusal(404, 'There is no such picture.');
-  const { file, type, size } = picture;
   // A stored picture never changes.
-  call.reply.type(type).header('cache-control', 'private, max-age=31536000, immutable');
-  call.reply.header('content-length', size);
-  return file.createReadStream({ start: 0 });
+  call.reply.type(picture.type).header('cache-control', 'private, max-age=31536000, immutable');
+  call.reply.header('content-length', picture.size);
+  return picture.content;
 }
 
 /** Tells a page which pictures of its map are not here, by their identifiers: it may still have them. */

@@ -7,11 +7,12 @@ export interface PictureFormat {
 }
 
 const PNG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+const JPEG = Buffer.from([0xff, 0xd8]);
 
 /** The type of a stored picture, by its first eight bytes. */
 export function typeAtStart(bytes: Buffer): PictureFormat['type'] | undefined {
   if (bytes.equals(PNG)) return 'image/png';
-  return bytes.readUInt16BE(0) === 0xffd8 ? 'image/jpeg' : undefined;
+  return bytes.subarray(0, 2).equals(JPEG) ? 'image/jpeg' : undefined;
 }
 
 /** Reads a picture's type and size from its bytes; names and declared types are not believed. */

@@ -1,5 +1,7 @@
-import { type FileHandle, open, readdir, readFile, rm, utimes } from 'node:fs/promises';
+import { createReadStream, type ReadStream } from 'node:fs';
+import { readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { MAX_PICTURE_BYTES } from '../../src/foundation/browser/sizeLimits.ts';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
@@ -14,8 +16,8 @@ interface PictureFile extends PictureFormat {
 }
 
 interface OpenPicture extends Pick<PictureFormat, 'type'> {
-  file: FileHandle;
   size: number;
+  content: ReadStream;
 }
 
 /** Uploaded pictures, each found by its identifier alone, whatever map, folder or name the request adds. */
@@ -52,24 +54,13 @@ export class PictureFiles {
     }
   }
 
-  /** The open file of a picture, for the caller to close: a hundred large ones at once would fill the memory. */
+  /** A picture to send piece by piece: a hundred large ones at once would fill the memory. */
   async open(id: string): Promise<OpenPicture | undefined> {
     const name = readId(id);
-    if (!name) return undefined;
-    let file: FileHandle | undefined;
-    let picture: OpenPicture | undefined;
-    try {
-      file = await open(join(this.folder, name));
-      const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 0);
-      const type = typeAtStart(buffer);
-      if (type) picture = { file, type, size: (await file.stat()).size };
-      return picture;
-    } catch (error) {
-      if (isMissing(error)) return undefined;
-      throw error;
-    } finally {
-      if (!picture) await file?.close();
-    }
+    const path = join(this.folder, name ?? '');
+    const size = name && (await statOf(path))?.size;
+    const type = size && typeAtStart(await buffer(createReadStream(path, { end: 7 })));
+    return type ? { type, size, content: createReadStream(path) } : undefined;
   }
 
   /** Notes that the picture is needed now, in the time of its file. */
