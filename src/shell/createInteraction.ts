@@ -19,10 +19,6 @@ import type { HostNotifier } from './hostNotifier.ts';
 /** Handles what the user does on the open map with pointer and keys. */
 export interface Interaction {
   readonly machine: StateMachine;
-  /**
-   * Made when it is first asked for, which is with the first map: what a host has set up on the page until then, such as a
-   * listener for keys, gets each event before the map.
-   */
   readonly input: MapInput;
   /** Begins the guided tour if the page before this one has asked for it. */
   maybeBeginTour(): Promise<void>;
@@ -71,18 +67,13 @@ export function createInteraction(parts: InteractionParts): Interaction {
     },
   });
   machine.add(presentingStates(replays));
-  let input: MapInput | undefined;
-  const makeInput = () => {
-    const made = new MapInput({
-      machine,
-      keys,
-      hooks,
-      ratio: () => view.ratio,
-      ui,
-    });
-    made.watch(view.canvas);
-    return made;
-  };
+  const input = new MapInput({
+    machine,
+    keys,
+    hooks,
+    ratio: () => view.ratio,
+    ui,
+  });
   let tour: QuickTour | undefined;
   const maybeBeginTour = async () => {
     const { tourCanvas } = view;
@@ -96,7 +87,7 @@ export function createInteraction(parts: InteractionParts): Interaction {
       ]);
       if (!tour) {
         const veil = new TourVeil(tourCanvas);
-        interaction.input.watch(tourCanvas);
+        input.watch(tourCanvas);
         tour = new QuickTour({
           machine,
           veil,
@@ -112,14 +103,5 @@ export function createInteraction(parts: InteractionParts): Interaction {
     }
   };
   const endTour = () => tour?.toggle(false);
-  const interaction: Interaction = {
-    machine,
-    get input() {
-      input ??= makeInput();
-      return input;
-    },
-    maybeBeginTour,
-    endTour,
-  };
-  return interaction;
+  return { machine, input, maybeBeginTour, endTour };
 }

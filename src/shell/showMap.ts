@@ -14,6 +14,8 @@ export function showMap(
   webCloud: { mapChanged(): void },
 ): void {
   const { input, machine, endTour } = interaction;
+  // What a host has set up on the page before its first map, such as a listener for keys, gets each event before the map.
+  if (!view.map) input.listen(view.canvas);
   endTour();
   // The address of the first map decides whether the page is for reading.
   if (hasReaderMenu(settings)) {

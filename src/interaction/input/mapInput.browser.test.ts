@@ -48,7 +48,7 @@ const input = new MapInput({ machine, keys, hooks, ratio: () => 2, ui });
 
 const surface = document.createElement('canvas');
 surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
-input.watch(surface);
+input.listen(surface);
 
 beforeEach(async () => {
   window.focus();

@@ -27,15 +27,16 @@ const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
 
 /** Passes the page's pointer, wheel and key input to the state machine. */
 export class MapInput {
-  readonly #parts: MapInputParts;
   readonly #surfaces: Gestures[] = [];
 
-  constructor(parts: MapInputParts) {
-    this.#parts = parts;
-    const { machine, keys, hooks } = parts;
+  constructor(private readonly parts: MapInputParts) {}
+
+  /** Listens to the page from now on, and to gestures on this surface. */
+  listen(surface: HTMLElement): void {
+    const { machine, keys, hooks, ratio } = this.parts;
     hooks.thor = (eventType, event, pointerType) => {
       if (!MOVE_EVENTS.has(eventType) || pointerType === 'touch') return;
-      machine.process('hovermove', new HoverArgs(event, parts.ratio()));
+      machine.process('hovermove', new HoverArgs(event, ratio()));
     };
     document.addEventListener('pointermove', (event) => {
       // Over a control of the page, the pointer isn't on the map.
@@ -60,11 +61,12 @@ export class MapInput {
         machine.process('shortcut', args);
       },
     });
+    this.watch(surface);
   }
 
   /** Gestures on this surface reach the machine from now on. */
   watch(surface: HTMLElement): void {
-    const { machine, ratio } = this.#parts;
+    const { machine, ratio } = this.parts;
     const gestures = new Gestures(surface, {
       gesture: (gesture) => {
         const focused = document.activeElement;
@@ -87,7 +89,7 @@ export class MapInput {
   }
 
   #wheel(event: WheelEvent): void {
-    const { machine, ratio, ui } = this.#parts;
+    const { machine, ratio, ui } = this.parts;
     // Prevented in every state of the map: the browser would zoom the page with all its controls.
     if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!ui.wheelMe(event)) return;
@@ -100,7 +102,7 @@ export class MapInput {
    * Tells the page of presses beside the map. For those on it, `InteractionState.touch` does, and their events don't get here.
    */
   #pressOnPage(event: PointerEvent): void {
-    const { machine, ui } = this.#parts;
+    const { machine, ui } = this.parts;
     if (!isUsed(event) || (event.target instanceof Element && event.target.matches(PANEL_FIELDS))) return;
     // The page would close its panels, which the guided tour needs.
     if (!machine.isGuided) ui.touchDown(event.pointerType === 'touch');
