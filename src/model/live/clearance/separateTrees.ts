@@ -125,6 +125,7 @@ class Trees {
   /** Floating trees that stood above this one, in its column and not beside it, and reach further down than `top`. */
   #placedAbove(root: Topic, { mainBox, bounds, ownChange }: Footprint, top: number): Footprint[] {
     const { boxBeforeGrowth } = this.changed.past;
+    const before = boxBeforeGrowth(root);
     // Its subtopics may stand higher than its text.
     const branchTop = top + bounds.top - mainBox.top;
     const areInLine = (one: Rect, other: Rect) => one.left < other.right && other.left < one.right;
@@ -138,8 +139,9 @@ class Trees {
         // A tree whose text stands beside the subtopics of this one is above it only if it reaches down to its text.
         const end = tree.mainBox.bottom <= branchTop ? branchTop : top;
         if (!other?.isFloating || tree.bounds.bottom + MIN_GAP <= end || overlapAsBefore(tree)) return false;
-        const [then, before] = [other, root].map(boxBeforeGrowth) as [Rect, Rect];
-        return areInLine(tree.mainBox, mainBox) && areInLine(then, before) && then.top < before.bottom;
+        const otherBefore = boxBeforeGrowth(other);
+        const stoodInLine = areInLine(otherBefore, before) && otherBefore.top < before.bottom;
+        return stoodInLine && areInLine(tree.mainBox, mainBox);
       });
   }
 
