@@ -46,6 +46,12 @@ export class Call {
     return typeof this.request.body === 'string' ? this.request.body : '';
   }
 
+  /** The text of a posted map. Some networks lose it: after this status, the page tries again. */
+  postedMap(): string {
+    if (this.text === '') throw new Refusal(503, 'The request has lost its map on the way.');
+    return this.text;
+  }
+
   /** The part of the address that stands for the `*` of its route. */
   get rest(): string {
     return (this.request.params as { '*'?: string })['*'] ?? '';

@@ -152,15 +152,18 @@ test('an imported map keeps its own name, whatever the page was called', async (
 });
 
 test.each([
-  ['no JSON', 'mapKey=1'],
-  ['a list', '[]'],
-  ['a map without topics', someMap('x', { topics: [] })],
-  ['nothing', ''],
-])('a save that holds %s is refused and changes nothing', async (_what, body) => {
+  ['no JSON', 'mapKey=1', 400],
+  ['a list', '[]', 400],
+  ['a map without topics', someMap('x', { topics: [] }), 400],
+  // A network has lost the map: the page has to know that another try may succeed.
+  ['nothing', '', 503],
+])('a save that holds %s is refused and changes nothing', async (_what, body, status) => {
   const ids = await create();
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
   const reply = await service.post(`/Editor/Save?${query(ids)}&close=false`, body);
-  expect(reply.status).toBe(400);
-  expect(await reply.json()).toMatchObject({ error: 400, message: expect.any(String) });
+  errors.mockRestore();
+  expect(reply.status).toBe(status);
+  expect(await reply.json()).toMatchObject({ error: status, message: expect.any(String) });
   await service.call(`/Editor/Discard?${query(ids)}`);
   expect(await load((await open(ids.mapKey)) ?? ids)).toMatchObject({ topics: [{ text: 'Root' }] });
 });

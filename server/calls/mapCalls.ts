@@ -106,7 +106,7 @@ export async function firstSave(call: Call): Promise<unknown> {
   const { windows, turns } = service;
   const page = readPageAddress(call.request.headers.referer);
   const attempt = readId(call.query('attempt')) ?? randomUUID();
-  const map = readMapText(call.text, (name) => givenName(name) || givenName(page.title));
+  const map = readMapText(call.postedMap(), (name) => givenName(name) || givenName(page.title));
   const wanted = [page.key, attempt].filter((key) => key !== undefined);
   // Somebody else may have begun another map at the same address, and so with the same attempt.
   const tried = { ...map, attempt: `${attempt} ${call.person.id}` };
@@ -150,7 +150,7 @@ export async function save(call: Call): Promise<unknown> {
     const isNew = (name: string) => givenName(name) !== '' && !oldNames.includes(name);
     const nameBefore = before?.isUnnamed ? '' : givenName(before?.name);
     const nameFor = (name: string) => (nameBefore && isNew(name) ? name : nameBefore);
-    const map = readMapText(call.text, nameFor);
+    const map = readMapText(call.postedMap(), nameFor);
     return {
       ...map,
       // Some browsers let a page draw no picture.
