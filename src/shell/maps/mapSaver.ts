@@ -13,7 +13,14 @@ import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
 import { CREATION_ID } from './route.ts';
 import { type Answers, NO_ADDRESS, NOT_SAVED } from './service/answers.ts';
-import { canRetry, type Reply, type ServiceClient, sendPicture, tellClosed } from './service/client.ts';
+import {
+  canRetry,
+  type Fault,
+  type Reply,
+  type ServiceClient,
+  sendPicture,
+  tellClosed,
+} from './service/client.ts';
 import { MapError } from './service/errorNumbers.ts';
 import type { Browser } from './sharing/browser.ts';
 import type { SharingSession } from './sharing/session.ts';
@@ -53,7 +60,6 @@ interface MapSaverParts {
   drawSmall(map: MindMap): string;
 }
 
-type Fault = Extract<Reply, { kind: 'failed' }>;
 const UNREACHED: Fault = { kind: 'failed' };
 
 /** Whether a save can succeed, as far as the page knows. */
@@ -211,7 +217,7 @@ export class MapSaver {
     const text = controller.jsonOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: unstored.key }, text);
     if (canRetry(reply)) {
-      unstored.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
+      unstored.fault = reply.reason ? 'lack' : 'break';
       sharing.sessionOf(map)?.sharingState.handle(unstored.fault);
       void this.#tryAgain(map, unstored);
     }
@@ -305,7 +311,7 @@ export class MapSaver {
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const noteStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.jsonOf(map));
-      if (reply.kind === 'failed' && !(reply.isFinal && reply.reason)) return reply;
+      if (canRetry(reply)) return reply;
       // Another user has just saved changes that this page doesn't have yet.
       if (reply.kind === 'done' && reply.record.again) continue;
       this.#waitingKey = undefined;

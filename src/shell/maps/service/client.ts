@@ -58,11 +58,13 @@ export type Reply =
   /** No connection, no answer in time, or a refusal, perhaps with a reason. After a final one, another try at once would fail as well. */
   | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
 
+export type Fault = Extract<Reply, { kind: 'failed' }>;
+
 /**
  * Whether the call may go well a while later: when there is a connection again, or space on the service's disk. The service always
  * gives a reason. Without one, a proxy has refused, as when its login has run out: it may let a later try through.
  */
-export const canRetry = (reply: Reply): boolean =>
+export const canRetry = (reply: Reply): reply is Fault =>
   reply.kind === 'failed' && !(reply.isFinal && reply.reason);
 
 export type Done = Extract<Reply, { kind: 'done' }>;
