@@ -148,6 +148,14 @@ export class UndoRedoStack implements EditStack {
     return joined.length > 1 ? joined.length : 0;
   }
 
+  joinLast(): void {
+    const start = this.#index - this.#nextGroup(true).length;
+    const [before, first] = this.#records.slice(Math.max(0, start - 1), start + 1);
+    if (!before || !first) return;
+    before.gluedForward = true;
+    first.gluedBackward = true;
+  }
+
   /** Others may have edited the map since: `sharing/undo` decides what is left to them. */
   undo(): void {
     this.#stepThrough(HistoryMode.undo);

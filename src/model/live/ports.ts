@@ -78,6 +78,8 @@ export interface EditStack extends ChangeRecorder {
   readonly isInGroup: boolean;
   /** Returns how many steps were joined. */
   endGroup(): number;
+  /** Undoes the last step together with the one before it from now on. */
+  joinLast(): void;
   /** Nothing to undo, and no step open. */
   readonly isAtStart: boolean;
   /** The last step, if any. While a step is open, this is an object that never stands for a closed one. */

@@ -155,6 +155,8 @@ export class RecordingStack implements EditStack {
     return joined;
   }
 
+  joinLast(): void {}
+
   get isAtStart(): boolean {
     return this.steps.length === 0;
   }
