@@ -67,6 +67,7 @@ test('what an extension writes into a note that nobody has touched is kept', asy
 test('browsers translate a note only for those who cannot write in it', async () => {
   await openNote();
   expect(text()?.translate).toBe(false);
+  expect(document.querySelector<HTMLElement>('.jodit-toolbar__box')?.translate).toBe(true);
   ({ core, ui } = openPage({ settings: { pageMode: 1 } }));
   core.values.notes = NOTE;
   core.select({ topics: 1 });

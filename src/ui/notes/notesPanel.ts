@@ -66,7 +66,9 @@ export class NotesPanel {
       this.#holder.addEventListener(type, () => this.#touch(), true);
     }
     // The only event when an extension writes, as for dictation. The note has changed by then.
-    this.#holder.addEventListener('input', () => {
+    this.#holder.addEventListener('input', ({ target }) => {
+      // The field of a search, or of a form.
+      if (target instanceof HTMLInputElement) return;
       this.#baselineHtml ??= this.#shownNote;
       this.#touch();
     });
@@ -117,8 +119,6 @@ export class NotesPanel {
     this.#holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
-    // A browser that translates the page would change the note, and the next letter would store that for everybody.
-    this.#holder.translate = isReading;
     if (isReading) return;
 
     let isOpen = true;
@@ -146,6 +146,8 @@ export class NotesPanel {
 
   #makeEditable(text: HTMLElement, place?: CursorPlace): void {
     text.contentEditable = 'true';
+    // A browser that translates the page would change the note, and the next letter would store that for everybody.
+    text.translate = false;
     this.#paper = text;
     text.addEventListener('input', () => this.#showSteps());
     this.#showSteps();

@@ -57,6 +57,8 @@ export class RichText {
       ariaMultiLine: 'true',
       ariaLabel: 'Note',
       ariaDescription: 'F6 leads to the tools, Escape out of the note',
+      // Browsers may translate the tools, but not what somebody writes.
+      translate: false,
     });
     // One stop for Tab: arrows lead on from there, as among all tools of the page.
     const tool = container.querySelector<HTMLElement>('.jodit-toolbar-button__button');
