@@ -188,6 +188,8 @@ test('at the right edge of the window, the box has the room on its left as well'
 });
 
 test('every other way of closing the box submits the text first, and only once', async () => {
+  // Loads the panels, which come late on a busy machine: the first press of a tool would then count twice below.
+  await click('icon_font');
   for (const [leave, then] of [
     [() => click('undo'), ['undo']],
     [() => click('zoom_plus'), ['viewZoom 1']],
